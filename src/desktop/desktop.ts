@@ -1,0 +1,302 @@
+/**
+ * What the application asks of the desktop that it runs on. The interface has plain names and knows
+ * nothing of tasks or agents, so that another system or another shell is one more folder beside
+ * `chromium` and `linux`. A facility that this desktop lacks says so with `isAvailable`; the
+ * application works on without it.
+ */
+export interface Desktop {
+  readonly facts: DesktopFacts;
+  readonly windows: ReadonlySet<DesktopWindow>;
+
+  /** Answers at once; what is asked of the window before it has opened is done as soon as it has. */
+  createWindow(options: WindowOptions): DesktopWindow;
+  /** Sends a message to windows in call order. It is turned into text inside the call, once for all of them. */
+  push(windows: Iterable<DesktopWindow>, message: unknown, options?: PushOptions): void;
+
+  /** Replaces the whole application menu and with it every accelerator. */
+  setMenu(menu: readonly MenuEntry[]): void;
+  setTheme(theme: "system" | "light" | "dark"): void;
+
+  /** Answers the index of the button; closing the box in any other way answers `cancelIndex`. */
+  showMessage(message: MessageBox): Promise<number>;
+  /** Answers the chosen paths, none when the person cancelled. */
+  pickPaths(options: PickOptions): Promise<readonly string[]>;
+  pickSavePath(options: SaveOptions): Promise<string | undefined>;
+
+  /** Opens a web address in the person's browser; rejects when that fails. */
+  openAddress(address: string): Promise<void>;
+  /** Opens a file or folder with its usual program; rejects with the reason when that fails. */
+  openPath(path: string): Promise<void>;
+  revealPath(path: string): Promise<void>;
+  /** Moves to the desktop's trash; rejects when it did not move, and never deletes instead. */
+  trash(path: string): Promise<void>;
+
+  readonly clipboard: { readText(): Promise<string>; writeText(text: string): Promise<void> };
+  readonly secrets: Secrets;
+  readonly notifications: Notifications;
+  readonly globalShortcuts: GlobalShortcuts;
+  readonly screen: Screen;
+  readonly colourScheme: { readonly isDark: boolean; onChange(listener: () => void): Unsubscribe };
+  readonly loginItem: { readonly isAvailable: boolean; set(isOn: boolean): Promise<void> };
+  /** The system does not go to sleep before the answered function is called; the display may. */
+  keepAwake(reason: string): () => void;
+  createTray(options: TrayOptions): Tray;
+
+  /** Listeners may hold a quit back by answering a promise; the second request goes through at once. */
+  onBeforeQuit(listener: () => Promise<void> | undefined): Unsubscribe;
+  onAllWindowsClosed(listener: () => void): Unsubscribe;
+  /** The page of a window went away for another reason than a clean exit. */
+  onPageGone(listener: (window: DesktopWindow, reason: string) => void): Unsubscribe;
+  /** The same road for menu, last window, and signals. Resolves when everything has ended. */
+  quit(): Promise<void>;
+}
+
+export type Unsubscribe = () => void;
+
+export interface DesktopFacts {
+  readonly name: string;
+  readonly version: string;
+  /** Fixed when the application is built; a person can't change it. */
+  readonly isPackaged: boolean;
+  readonly locale: string;
+  readonly versions: { readonly shell: string; readonly browser: string; readonly runtime: string };
+  readonly folders: DesktopFolders;
+}
+
+export interface DesktopFolders {
+  readonly home: string;
+  readonly applicationData: string;
+  readonly userData: string;
+  readonly temporary: string;
+}
+
+export interface WindowOptions {
+  readonly title: string;
+  readonly width: number;
+  readonly height: number;
+  readonly minWidth?: number;
+  readonly minHeight?: number;
+  readonly maxWidth?: number;
+  readonly maxHeight?: number;
+  readonly background: string;
+  readonly isAlwaysOnTop?: boolean;
+  readonly isMinimisable?: boolean;
+  readonly canBeFullScreen?: boolean;
+  /** The address of the first page, in the application's own scheme or (in development) of a page server. */
+  readonly address: string;
+}
+
+export interface DesktopWindow {
+  readonly id: number;
+  /** False from the moment that the window has closed. */
+  readonly isOpen: boolean;
+  readonly isVisible: boolean;
+  readonly isFocused: boolean;
+  readonly isMinimised: boolean;
+  readonly isFullScreen: boolean;
+  readonly size: { readonly width: number; readonly height: number };
+
+  show(): void;
+  hide(): void;
+  focus(): void;
+  restore(): void;
+  /** Asks the page first, which may refuse; `destroy` does not ask. */
+  close(): void;
+  destroy(): void;
+  moveTo(x: number, y: number): void;
+  setTitle(title: string): void;
+  setBackground(colour: string): void;
+  setZoom(factor: number): void;
+  setFullScreen(isFull: boolean): void;
+
+  /** Ready when the page has subscribed to pushes; again after each reload. */
+  on(event: WindowEvent, listener: () => void): Unsubscribe;
+}
+
+export type WindowEvent =
+  | "ready-to-show"
+  | "shown"
+  | "started-loading"
+  | "document-ready"
+  | "finished-loading"
+  | "listening"
+  | "entered-full-screen"
+  | "left-full-screen"
+  | "focused"
+  | "closed";
+
+export interface PushOptions {
+  /** A message with the same key that still waits for a slow window is replaced by this one. */
+  readonly replaces?: string;
+}
+
+/** A call from a page. Where it came from is what the browser says, never what the page says. */
+export interface PageCall {
+  readonly window: DesktopWindow;
+  readonly isMainFrame: boolean;
+  /** The frame's current address in the application's own scheme, or its real one. */
+  readonly frameAddress: string;
+  readonly channel: string;
+  readonly args: readonly unknown[];
+}
+
+export interface PageRequest {
+  readonly method: string;
+  readonly address: string;
+}
+
+export interface PageResponse {
+  readonly status: number;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body: Uint8Array;
+}
+
+export interface PermissionRequest {
+  readonly window: DesktopWindow | undefined;
+  readonly permission: "audio" | "video" | "notifications" | "clipboard-write" | "clipboard-read" | "other";
+}
+
+/** How the application answers its pages; given once, when the desktop is opened. */
+export interface PageHost {
+  /** Called for each request on the application's own scheme. */
+  serve(request: PageRequest): Promise<PageResponse>;
+  /** Answers a call of a page. A rejection reaches the page with its message. */
+  answer(call: PageCall): Promise<unknown>;
+  /** A message of a page that expects no answer; those of one page arrive in order. */
+  receive(call: PageCall): void;
+  /** A script that runs in every page of the scheme before its own; it finds the page's `PageTransport` as `transport`. */
+  readonly bridgeScript: string;
+  /** Permissions that pages of the application's own windows have. Everything else is refused. */
+  readonly grantedPermissions: readonly PermissionRequest["permission"][];
+}
+
+/**
+ * The page's end of the bridge. Answers and pushes arrive in the order in which the main process
+ * sent them; `undefined`, `null` and byte arrays arrive as they were.
+ */
+export interface PageTransport {
+  request(channel: string, args: readonly unknown[]): Promise<unknown>;
+  send(channel: string, args: readonly unknown[]): void;
+  subscribe(listener: (message: unknown) => void): Unsubscribe;
+  pathForFile(file: unknown): Promise<string>;
+}
+
+export type MenuEntry =
+  | { readonly kind: "separator" }
+  | { readonly kind: "submenu"; readonly label: string; readonly entries: readonly MenuEntry[] }
+  | MenuCommand
+  | { readonly kind: "role"; readonly role: MenuRole; readonly label: string; readonly accelerator?: string };
+
+export interface MenuCommand {
+  readonly kind: "command";
+  readonly label: string;
+  /** Such as "CmdOrCtrl+Shift+P". It acts on a key press that the page left alone. */
+  readonly accelerator?: string;
+  /** Acts by its accelerator alone. */
+  readonly isHidden?: boolean;
+  readonly isDisabled?: boolean;
+  /** Receives the focused window, or none when the application has no focus. */
+  run(window: DesktopWindow | undefined): void;
+}
+
+export type MenuRole =
+  | "about"
+  | "hide"
+  | "hide-others"
+  | "show-all"
+  | "quit"
+  | "close"
+  | "undo"
+  | "redo"
+  | "cut"
+  | "copy"
+  | "paste"
+  | "select-all"
+  | "reload"
+  | "developer-tools"
+  | "full-screen";
+
+export interface MessageBox {
+  readonly window?: DesktopWindow;
+  readonly kind: "info" | "warning" | "error";
+  readonly message: string;
+  /** Plain text; line breaks are kept. */
+  readonly detail?: string;
+  readonly buttons: readonly string[];
+  readonly defaultIndex: number;
+  readonly cancelIndex: number;
+}
+
+export interface FileFilter {
+  readonly name: string;
+  readonly extensions: readonly string[];
+}
+
+export interface PickOptions {
+  readonly window?: DesktopWindow;
+  readonly title?: string;
+  readonly defaultPath?: string;
+  readonly kind: "file" | "folder";
+  readonly canCreateFolders?: boolean;
+  readonly showHidden?: boolean;
+  readonly filters?: readonly FileFilter[];
+}
+
+export interface SaveOptions {
+  readonly window?: DesktopWindow;
+  readonly title?: string;
+  /** A file name, or a whole path. */
+  readonly defaultPath?: string;
+  readonly filters?: readonly FileFilter[];
+}
+
+export interface Secrets {
+  /** False without a keychain: the caller then keeps secrets in memory only. */
+  readonly isAvailable: boolean;
+  encrypt(text: string): Uint8Array;
+  /** Throws when the bytes were sealed with another key, or changed. */
+  decrypt(sealed: Uint8Array): string;
+}
+
+export interface Notifications {
+  readonly isAvailable: boolean;
+  show(notification: {
+    readonly title: string;
+    readonly body: string;
+    readonly isSilent: boolean;
+    onClick(): void;
+  }): void;
+}
+
+export interface GlobalShortcuts {
+  readonly isAvailable: boolean;
+  /** Answers false when the keys are taken, by this application or another one. */
+  register(accelerator: string, action: () => void): Promise<boolean>;
+  unregister(accelerator: string): void;
+  unregisterAll(): void;
+}
+
+export interface Screen {
+  pointer(): Promise<{ readonly x: number; readonly y: number } | undefined>;
+  /** The part of the display nearest to the point that panels and docks leave free. */
+  workAreaNear(x: number, y: number): Promise<Area | undefined>;
+}
+
+export interface Area {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface TrayOptions {
+  readonly icon: Uint8Array;
+  readonly tooltip: string;
+  onClick(): void;
+}
+
+export interface Tray {
+  setTitle(title: string): void;
+  setMenu(entries: readonly MenuEntry[]): void;
+  destroy(): void;
+}

@@ -1,0 +1,34 @@
+import { mkdir, mkdtemp, realpath, symlink } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { expandHome, isInside, realPathAllowingMissing, realPathAllowingMissingSync } from "./paths.ts";
+
+test.each([
+  ["/project", "/project", true],
+  ["/project", "/project/src/a.ts", true],
+  ["/project", "/project/..a", true],
+  ["/project", "/project/src/../../a.ts", false],
+  ["/project", "/projects", false],
+  ["/", "/etc", true],
+])("in %s lies %s: %s", (folder, path, expected) => {
+  expect(isInside(folder, path)).toBe(expected);
+});
+
+test("a new file below a link resolves to where it would really be written", async () => {
+  const folder = await realpath(await mkdtemp(join(tmpdir(), "paths-")));
+  await mkdir(join(folder, "real"));
+  await symlink(join(folder, "real"), join(folder, "link"));
+  const expected = join(folder, "real", "new", "a.txt");
+  expect(await realPathAllowingMissing(join(folder, "link", "new", "a.txt"))).toBe(expected);
+  expect(realPathAllowingMissingSync(join(folder, "link", "new", "a.txt"))).toBe(expected);
+});
+
+test.each([
+  ["~", "/home/ada"],
+  ["~/a", "/home/ada/a"],
+  ["~ada/a", "~ada/a"],
+  ["/~/a", "/~/a"],
+])("%s is %s", (path, expected) => {
+  expect(expandHome(path, "/home/ada")).toBe(expected);
+});

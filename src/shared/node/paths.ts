@@ -1,0 +1,40 @@
+import { realpathSync } from "node:fs";
+import { realpath } from "node:fs/promises";
+import { homedir } from "node:os";
+import { basename, dirname, isAbsolute, join, relative, sep } from "node:path";
+
+/** True when the path is the folder itself or lies below it. Compares texts: resolve links first where they matter. */
+export function isInside(folder: string, path: string): boolean {
+  const between = relative(folder, path);
+  return between === "" || (between !== ".." && !between.startsWith(`..${sep}`) && !isAbsolute(between));
+}
+
+/** The path with all links resolved. Of a path that does not exist yet, the part that exists is resolved. */
+export async function realPathAllowingMissing(path: string): Promise<string> {
+  try {
+    return await realpath(path);
+  } catch (error) {
+    const parent = missingParent(path, error);
+    return join(await realPathAllowingMissing(parent), basename(path));
+  }
+}
+
+export function realPathAllowingMissingSync(path: string): string {
+  try {
+    return realpathSync(path);
+  } catch (error) {
+    return join(realPathAllowingMissingSync(missingParent(path, error)), basename(path));
+  }
+}
+
+function missingParent(path: string, error: unknown): string {
+  const parent = dirname(path);
+  if ((error as NodeJS.ErrnoException).code !== "ENOENT" || parent === path) throw error;
+  return parent;
+}
+
+/** "~" and "~/x" stand for the home folder and what lies in it; everything else stays as it is. */
+export function expandHome(path: string, home = homedir()): string {
+  if (path === "~") return home;
+  return path.startsWith("~/") || path.startsWith(`~${sep}`) ? join(home, path.slice(2)) : path;
+}

@@ -1,0 +1,123 @@
+import { type ChildProcess, spawn } from "node:child_process";
+
+export interface ChildOptions {
+  readonly cwd?: string;
+  readonly env?: NodeJS.ProcessEnv;
+  /** Written to the child's standard input, which is closed afterwards; without it the child finds it closed. */
+  readonly input?: string | Uint8Array;
+  readonly signal?: AbortSignal;
+  readonly timeoutMs?: number;
+  /** The most that is kept of each output stream. A child that writes more is ended. */
+  readonly maxBytes?: number;
+  /** Arguments reach a Windows program exactly as written. */
+  readonly windowsVerbatimArguments?: boolean;
+}
+
+export interface ChildResult {
+  /** Null when the child was ended by a signal. */
+  readonly code: number | null;
+  readonly stdout: Buffer;
+  readonly stderr: Buffer;
+  /** Why the child stopped: by itself, or ended by us. Output after "limit" is incomplete. */
+  readonly ended: "exit" | "timeout" | "aborted" | "limit";
+}
+
+const defaultMaxBytes = 64 * 1024 * 1024;
+const killDelayMs = 2_000;
+const drainMs = 200;
+
+/**
+ * Runs a program to its end. Rejects only when the program could not be started; every other
+ * outcome is a value. The child leads its own process group, so that ending it ends its children.
+ */
+export function runChild(
+  file: string,
+  args: readonly string[],
+  options: ChildOptions = {},
+): Promise<ChildResult> {
+  const { signal, timeoutMs, maxBytes = defaultMaxBytes } = options;
+  return new Promise((resolve, reject) => {
+    const child = spawn(file, args, {
+      cwd: options.cwd,
+      env: options.env,
+      stdio: [options.input === undefined ? "ignore" : "pipe", "pipe", "pipe"],
+      detached: process.platform !== "win32",
+      windowsHide: true,
+      windowsVerbatimArguments: options.windowsVerbatimArguments,
+    });
+    let ended: ChildResult["ended"] = "exit";
+    let hasExited = false;
+    let drainTimer: NodeJS.Timeout | undefined;
+    const end = (reason: ChildResult["ended"]) => {
+      if (hasExited || ended !== "exit") return;
+      ended = reason;
+      endProcessTree(child);
+    };
+
+    const collect = (stream: NodeJS.ReadableStream | null) => {
+      const chunks: Buffer[] = [];
+      let size = 0;
+      stream?.on("data", (chunk: Buffer) => {
+        drainTimer?.refresh();
+        if (size >= maxBytes && chunk.length > 0) return end("limit");
+        chunks.push(chunk.subarray(0, maxBytes - size));
+        size += chunk.length;
+        if (size > maxBytes) end("limit");
+      });
+      return () => Buffer.concat(chunks);
+    };
+    const stdout = collect(child.stdout);
+    const stderr = collect(child.stderr);
+
+    const timer = timeoutMs === undefined ? undefined : setTimeout(() => end("timeout"), timeoutMs);
+    const onAbort = () => end("aborted");
+    signal?.addEventListener("abort", onAbort);
+    const cleanUp = () => {
+      clearTimeout(timer);
+      clearTimeout(drainTimer);
+      signal?.removeEventListener("abort", onAbort);
+    };
+
+    child.on("error", (error) => {
+      if (child.pid !== undefined) return;
+      cleanUp();
+      reject(error);
+    });
+    child.on("exit", () => {
+      hasExited = true;
+      // A background process that inherited the output would otherwise keep "close" from ever coming.
+      drainTimer = setTimeout(() => {
+        child.stdout?.destroy();
+        child.stderr?.destroy();
+      }, drainMs);
+    });
+    child.on("close", (code) => {
+      cleanUp();
+      resolve({ code, stdout: stdout(), stderr: stderr(), ended });
+    });
+    // A child that ends without reading its input is no failure of ours.
+    child.stdin?.on("error", () => {});
+    child.stdin?.end(options.input);
+    if (signal?.aborted) onAbort();
+  });
+}
+
+/** Asks a child that leads its own process group, and all its children, to end; insists after two seconds. */
+export function endProcessTree(child: ChildProcess): void {
+  const { pid } = child;
+  if (pid === undefined) return;
+  if (process.platform === "win32") {
+    spawn("taskkill", ["/pid", String(pid), "/T", "/F"], { stdio: "ignore", windowsHide: true });
+    return;
+  }
+  signalGroup(pid, "SIGTERM");
+  setTimeout(() => signalGroup(pid, "SIGKILL"), killDelayMs).unref();
+}
+
+function signalGroup(pid: number, name: NodeJS.Signals): void {
+  try {
+    process.kill(-pid, name);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ESRCH") throw error;
+  }
+}

@@ -1,0 +1,46 @@
+import { randomUUID } from "node:crypto";
+import { closeSync, fchmodSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { open, rename, rm } from "node:fs/promises";
+
+/**
+ * Replaces a file whole or not at all: the text is written and flushed beside the target and then
+ * moved into its place. A failure leaves the old file and nothing else behind.
+ */
+export async function writeFileAtomic(path: string, data: string | Uint8Array, mode = 0o600): Promise<void> {
+  const temporary = temporaryPath(path);
+  try {
+    const file = await open(temporary, "wx", mode);
+    try {
+      await file.chmod(mode);
+      await file.writeFile(data);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(temporary, path);
+  } catch (error) {
+    await rm(temporary, { force: true });
+    throw error;
+  }
+}
+
+/** The same without waiting, for what must be on disk when the call returns. */
+export function writeFileAtomicSync(path: string, data: string | Uint8Array, mode = 0o600): void {
+  const temporary = temporaryPath(path);
+  try {
+    const file = openSync(temporary, "wx", mode);
+    try {
+      fchmodSync(file, mode);
+      writeFileSync(file, data);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    renameSync(temporary, path);
+  } catch (error) {
+    rmSync(temporary, { force: true });
+    throw error;
+  }
+}
+
+const temporaryPath = (path: string) => `${path}.${randomUUID().slice(0, 8)}.tmp`;

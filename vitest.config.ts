@@ -1,0 +1,19 @@
+import { defineConfig } from "vitest/config";
+
+export default defineConfig({
+  test: {
+    projects: [
+      { test: { name: "unit", include: ["src/**/*.test.{ts,tsx}", "tools/**/*.test.ts"] } },
+      {
+        test: {
+          name: "application",
+          include: ["tests/**/*.test.ts"],
+          testTimeout: 30_000,
+          hookTimeout: 60_000,
+          // Each file opens a whole application with its own display.
+          maxWorkers: 3,
+        },
+      },
+    ],
+  },
+});
