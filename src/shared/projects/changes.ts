@@ -1,0 +1,41 @@
+export interface FileChange {
+  /** Relative to the folder that was compared. */
+  readonly path: string;
+  /** Git's letter: "A", "D", "M" or another one. */
+  readonly status: string;
+  readonly additions: number;
+  readonly deletions: number;
+}
+
+/** The working tree against the last commit. */
+export interface ChangeSummary {
+  readonly isGitRepo: boolean;
+  readonly branch: string | null;
+  readonly files: readonly FileChange[];
+  readonly diff: string;
+}
+
+/** The working tree against what is staged. */
+export interface ReviewDiff {
+  readonly isGitRepo: boolean;
+  readonly hasCommits: boolean;
+  readonly files: readonly ReviewFile[];
+}
+
+export interface ReviewFile {
+  readonly path: string;
+  readonly status: "A" | "M" | "D";
+  readonly additions: number;
+  readonly deletions: number;
+  readonly hunks: readonly DiffHunk[];
+  readonly binary: boolean;
+}
+
+export interface DiffHunk {
+  /** Its place in the file, from 0. */
+  readonly index: number;
+  /** The line that begins with "@@". */
+  readonly header: string;
+  /** With their leading "+", "-" or blank. */
+  readonly lines: readonly string[];
+}

@@ -1,0 +1,33 @@
+import type { FileChange } from "./changes.ts";
+
+export interface GitStatus {
+  readonly isGitRepo: boolean;
+  /** Null on a detached checkout. */
+  readonly branch: string | null;
+  readonly branches: readonly string[];
+  readonly staged: readonly FileChange[];
+  readonly unstagedCount: number;
+  readonly ahead: number;
+  readonly behind: number;
+  readonly hasUpstream: boolean;
+  readonly upstream: string | null;
+  readonly remotes: readonly string[];
+  /** Short hash, a blank and the subject. */
+  readonly lastCommit: string | null;
+}
+
+export interface BlameInfo {
+  readonly commit: string;
+  readonly shortCommit: string;
+  readonly uncommitted: boolean;
+  readonly author: string;
+  readonly authorTime: number | null;
+  readonly summary: string;
+}
+
+export interface PushResult {
+  readonly remote: string;
+  readonly branch: string;
+  /** The push created the upstream. */
+  readonly setUpstream: boolean;
+}

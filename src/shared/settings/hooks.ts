@@ -1,0 +1,15 @@
+/** When a command of the person runs by itself. */
+export type HookEvent = "after_edit" | "before_tool" | "after_tool" | "task_done";
+
+export interface HookEntry {
+  readonly id: string;
+  /** "*" for every project, else the path of one. */
+  readonly projectPath: string;
+  readonly event: HookEvent;
+  readonly command: string;
+  readonly timeoutSec: number;
+  readonly enabled: boolean;
+}
+
+/** What the settings dialog sends; without an id it is a new hook. */
+export type HookInput = Omit<HookEntry, "id"> & { readonly id?: string };
