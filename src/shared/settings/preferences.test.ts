@@ -1,0 +1,58 @@
+import { expect, test } from "vitest";
+import {
+  defaultPreferences,
+  loadPreferences,
+  nonImportablePrefs,
+  type PreferenceKey,
+  pickPreferences,
+  preferenceKeys,
+  splitImportedPrefs,
+  validatePreference,
+  validatePrefs,
+} from "./preferences.ts";
+
+test.each<[PreferenceKey, unknown, unknown]>([
+  ["uiZoom", 75, 75],
+  ["uiZoom", 74.5, undefined],
+  ["uiZoom", 151, undefined],
+  ["uiZoom", "100", undefined],
+  ["lowBalanceUsd", Number.NaN, undefined],
+  ["defaultBudgetUsd", null, null],
+  ["defaultBudgetUsd", 0, undefined],
+  ["mode", "plan", "plan"],
+  ["mode", "everything", undefined],
+  ["editorTabSize", 4, 4],
+  ["editorTabSize", "4", 4],
+  ["editorTabSize", 3, undefined],
+  ["defaultModel", null, null],
+  ["customInstructions", "x".repeat(6000), "x".repeat(6000)],
+  ["customInstructions", "x".repeat(6001), undefined],
+  ["terminalEnv", "A=\0", undefined],
+  ["blockedCommands", ["rm -rf", " rm -rf ", ""], ["rm -rf"]],
+  ["blockedCommands", Array(101).fill(""), undefined],
+  ["blockedCommands", ["ls", 1], undefined],
+  ["blockedCommands", ["ls", "x".repeat(121)], undefined],
+  ["shortcuts", { "new-tab": "cmd+shift+1" }, { "new-tab": "CmdOrCtrl+Shift+1" }],
+])("%s: %j is kept as %j", (key, value, expected) => {
+  expect(validatePreference(key, value)).toEqual(expected);
+});
+
+test("a bad value in a stored file falls back to its default and costs nothing else", () => {
+  const loaded = loadPreferences({ theme: "dark", uiZoom: 1000, unknown: true, mode: null });
+  expect(loaded).toEqual({ ...defaultPreferences, theme: "dark" });
+  expect(loadPreferences([])).toEqual(defaultPreferences);
+  expect(validatePrefs("text")).toEqual({});
+});
+
+test("an imported file changes looks but nothing that loosens safety", () => {
+  expect(splitImportedPrefs({ mode: "plan", theme: "dark", auditLog: 1 })).toEqual({
+    apply: { theme: "dark" },
+    skipped: ["mode"],
+  });
+  expect(nonImportablePrefs).toHaveLength(26);
+});
+
+test("only preferences are picked out of the settings", () => {
+  expect(preferenceKeys).toHaveLength(89);
+  expect(pickPreferences({ ...defaultPreferences, projects: [] } as never)).toEqual(defaultPreferences);
+});
