@@ -5,13 +5,16 @@
  */
 export interface WindowSystem {
   /**
-   * Finds a window on the screen by its exact title, waiting for it to appear.
-   * Answers none when the signal ends the search.
+   * Catches the next ordinary window that the process opens, before anybody sees it, and keeps it off
+   * the screen until it is shown: a window appears with its page complete, never as an empty frame.
+   * Watching begins within the call; the answer is none when the signal ends the wait.
+   *
+   * On X11 the root window's CreateNotify comes some 50 ms before the new window is mapped. Reparented
+   * meanwhile into a window that is not mapped, it lives and draws like any other, and reparented back
+   * to the root it is mapped and managed at once. Its process is known from the X-Resource extension,
+   * because its properties are not set that early.
    */
-  find(
-    wanted: { readonly title: string; readonly processId?: number },
-    signal: AbortSignal,
-  ): Promise<SystemWindow | undefined>;
+  catchNext(processId: number, signal: AbortSignal): Promise<SystemWindow | undefined>;
 }
 
 /**
@@ -19,7 +22,7 @@ export interface WindowSystem {
  * meanwhile, they do nothing.
  */
 export interface SystemWindow {
-  /** Puts the window on the screen without taking the keyboard from the window that has it. */
+  /** Puts the window on the screen; where it was before, unless it is shown for the first time. */
   show(): Promise<void>;
   /** Takes the window off the screen and out of task bars. Its page lives on. */
   hide(): Promise<void>;
@@ -29,7 +32,7 @@ export interface SystemWindow {
   /** Sizes count the page's area in screen pixels. What is missing has no limit. */
   setSizeLimits(limits: SizeLimits): Promise<void>;
   setActions(actions: { readonly isMinimisable: boolean; readonly canBeFullScreen: boolean }): Promise<void>;
-  /** Keeps the window in front of its owner, and the owner from taking input while it is open. */
+  /** Keeps the window in front of its owner, as dialogs are. */
   setOwner(owner: SystemWindow): Promise<void>;
   /** The colour, such as "#1b1b1a", that shows where the page has not drawn yet. */
   setBackground(colour: string): Promise<void>;
