@@ -1,0 +1,58 @@
+import type { ProjectRemote } from "../projects/project.ts";
+import type { AgentMode, EffortLevel } from "../settings/preferences.ts";
+
+/** What comes with a message. */
+export interface MessageParts {
+  /** Data addresses of inlined images. */
+  readonly images?: readonly string[];
+  /** Mentioned files, relative to the project. */
+  readonly files?: readonly string[];
+  /** Attached files. */
+  readonly paths?: readonly string[];
+}
+
+interface FirstMessage extends MessageParts {
+  readonly projectPath: string;
+  readonly prompt: string;
+  readonly mode: AgentMode;
+  readonly effort: EffortLevel;
+  /** In USD; null means no limit. */
+  readonly budgetUsd: number | null;
+}
+
+export interface StartThreadRequest extends FirstMessage {
+  readonly modelId: string;
+  readonly useWorktree?: boolean;
+  /** The thread works in a scratch folder instead of a project. */
+  readonly noFolder?: boolean;
+  /** The project's place on a server; the main process adds it. */
+  readonly remote?: ProjectRemote;
+}
+
+/** The same message for several models, each in a copy of its own. */
+export interface RaceRequest extends FirstMessage {
+  readonly modelIds: readonly string[];
+}
+
+export interface SendMessageRequest extends MessageParts {
+  readonly threadId: string;
+  readonly prompt: string;
+  readonly mode: AgentMode;
+  /** Absent: the thread keeps its model, effort and budget. */
+  readonly modelId?: string;
+  readonly effort?: EffortLevel;
+  /** In USD; null removes the limit. */
+  readonly budgetUsd?: number | null;
+  /** Absent means "send". */
+  readonly delivery?: Delivery;
+}
+
+/** Start a run, wait for the end of the current one, or join it. */
+export type Delivery = "send" | "queue" | "steer";
+
+export interface ThreadPatch {
+  readonly title?: string;
+  readonly pinned?: boolean;
+  readonly archived?: boolean;
+  readonly unread?: boolean;
+}
