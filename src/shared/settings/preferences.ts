@@ -1,3 +1,4 @@
+import { isRecord } from "../is-record.ts";
 import { defaultIgnorePatterns } from "../projects/ignore-patterns.ts";
 import { supportedLocales, systemLocaleChoice } from "../texts/locales.ts";
 import { type ShortcutCheck, type ShortcutOverrides, validateShortcutMap } from "./shortcuts.ts";
@@ -266,9 +267,6 @@ export function validatePrefs(values: unknown, shortcutCheck?: ShortcutCheck): P
   }
   return valid as Partial<Preferences>;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export const loadPreferences = (stored: unknown): Preferences => ({
   ...defaultPreferences,

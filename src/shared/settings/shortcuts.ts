@@ -1,3 +1,4 @@
+import { isRecord } from "../is-record.ts";
 import type { Platform } from "../system/platform.ts";
 
 /**
@@ -298,7 +299,7 @@ export function validateShortcutMap(value: unknown, check?: ShortcutCheck): Shor
 }
 
 function readOverrides(value: unknown): ShortcutOverrides | undefined {
-  if (typeof value !== "object" || value === null || Array.isArray(value)) return undefined;
+  if (!isRecord(value)) return undefined;
   const entries = Object.entries(value);
   const isValid = entries.every(
     ([id, shortcut]) => isShortcutCommandId(id) && (shortcut === "" || parseAccelerator(shortcut)),
