@@ -102,8 +102,8 @@ export function runChild(
   });
 }
 
-/** Asks a child that leads its own process group, and all its children, to end; insists after two seconds. */
-export function endProcessTree(child: ChildProcess): void {
+/** Asks a child that leads its own process group, and all its children, to end; insists after the delay. */
+export function endProcessTree(child: ChildProcess, delayMs = killDelayMs): void {
   const { pid } = child;
   if (pid === undefined) return;
   if (process.platform === "win32") {
@@ -111,7 +111,7 @@ export function endProcessTree(child: ChildProcess): void {
     return;
   }
   signalGroup(pid, "SIGTERM");
-  setTimeout(() => signalGroup(pid, "SIGKILL"), killDelayMs).unref();
+  setTimeout(() => signalGroup(pid, "SIGKILL"), delayMs).unref();
 }
 
 function signalGroup(pid: number, name: NodeJS.Signals): void {
