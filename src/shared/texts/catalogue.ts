@@ -1,0 +1,60 @@
+import app from "../../locales/en/app.json";
+import core from "../../locales/en/core.json";
+import menu from "../../locales/en/menu.json";
+import panel from "../../locales/en/panel.json";
+import settings from "../../locales/en/settings.json";
+import wb from "../../locales/en/wb.json";
+import win from "../../locales/en/win.json";
+import { isRecord } from "../is-record.ts";
+import type { LocaleCode } from "./locales.ts";
+
+const english = { app, core, menu, settings, wb, panel, win };
+export type EnglishBundle = typeof english;
+
+export const namespaces = Object.keys(english) as readonly (keyof EnglishBundle)[];
+
+/** A language's texts by dotted key. */
+export type Catalogue = ReadonlyMap<string, string>;
+
+/** Makes "core.git.push" out of nested records; what is neither a text nor a record is left out. */
+export function flattenCatalog(bundle: unknown): Catalogue {
+  const texts = new Map<string, string>();
+  const collect = (record: Record<string, unknown>, prefix: string) => {
+    for (const [name, value] of Object.entries(record)) {
+      if (typeof value === "string") texts.set(prefix + name, value);
+      else if (isRecord(value)) collect(value, `${prefix}${name}.`);
+    }
+  };
+  if (isRecord(bundle)) collect(bundle, "");
+  return texts;
+}
+
+/** English is always there, because it stands in for what another language lacks. */
+export function englishCatalogue(): Catalogue {
+  englishTexts ??= flattenCatalog(english);
+  return englishTexts;
+}
+let englishTexts: Catalogue | undefined;
+
+const loaded = new Map<LocaleCode, Catalogue>();
+
+/** Nothing until the language has been loaded. */
+export const loadedCatalogue = (locale: LocaleCode): Catalogue | undefined =>
+  locale === "en" ? englishCatalogue() : loaded.get(locale);
+
+/**
+ * Each language is a part of the program of its own, so that a window reads one and not all fourteen.
+ * A language without texts is shown in English.
+ */
+export async function loadCatalogue(locale: LocaleCode): Promise<void> {
+  if (loadedCatalogue(locale)) return;
+  const load = async (namespace: string): Promise<[string, unknown]> => {
+    const file: { default: unknown } = await import(`../../locales/${locale}/${namespace}.json`);
+    return [namespace, file.default];
+  };
+  try {
+    loaded.set(locale, flattenCatalog(Object.fromEntries(await Promise.all(namespaces.map(load)))));
+  } catch (error) {
+    console.warn(`There are no texts for "${locale}" yet.`, error);
+  }
+}

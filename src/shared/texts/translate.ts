@@ -1,0 +1,68 @@
+import { detectPlatform, type Platform } from "../system/platform.ts";
+import { englishCatalogue, loadCatalogue, loadedCatalogue } from "./catalogue.ts";
+import { formatMessage, type MessageParameters } from "./format-message.ts";
+import { platformKeyLabels } from "./key-labels.ts";
+import { type LocaleCode, localeInfo, resolveLocale } from "./locales.ts";
+import type { ArgumentsOf, MessageKey, PlainMessageKey } from "./message-types.ts";
+
+const platform = detectPlatform();
+
+// English until a process has applied the person's choice.
+let current: LocaleCode = "en";
+let latestChoice = 0;
+const listeners = new Set<(locale: LocaleCode) => void>();
+
+/**
+ * The text of a key in the current language. Keys and arguments are checked against the English
+ * catalogue. A new text is written into `src/locales/en/<first part of the key>.json`; when it takes
+ * arguments, `npm run texts` then writes their types.
+ */
+export function translate<Key extends MessageKey>(
+  key: Key,
+  ...[parameters, locale = current]: [Key] extends [PlainMessageKey]
+    ? [parameters?: Record<string, never>, locale?: LocaleCode]
+    : [parameters: ArgumentsOf<Key>, locale?: LocaleCode]
+): string {
+  return textFor(key, parameters as MessageParameters | undefined, locale, platform);
+}
+
+/** The text as another language or system shows it. */
+export function textFor(
+  key: string,
+  parameters: MessageParameters | undefined,
+  locale: LocaleCode,
+  platform: Platform,
+): string {
+  const text = (platform === "win32" && findText(`win.${key}`, locale)) || findText(key, locale);
+  if (text === undefined) return key;
+  return platformKeyLabels(parameters ? formatMessage(text, locale, parameters) : text, platform);
+}
+
+const findText = (key: string, locale: LocaleCode): string | undefined =>
+  loadedCatalogue(locale)?.get(key) ?? englishCatalogue().get(key);
+
+export const currentLocale = (): LocaleCode => current;
+
+/** The tag for number, date and sort formats. */
+export const bcp47Tag = (locale: LocaleCode = current): string => localeInfo[locale].bcp47;
+
+/** Switches to a language that has been loaded. `applyLocaleChoice` does both. */
+export function setLocale(locale: LocaleCode): void {
+  if (locale === current) return;
+  current = locale;
+  for (const listener of listeners) listener(locale);
+}
+
+/** Loads the language that the choice stands for, then switches to it. Of two calls the later one holds. */
+export async function applyLocaleChoice(choice: string, tags?: readonly string[]): Promise<LocaleCode> {
+  const call = ++latestChoice;
+  const locale = resolveLocale(choice, tags);
+  await loadCatalogue(locale);
+  if (call === latestChoice) setLocale(locale);
+  return locale;
+}
+
+export function onLocaleChange(listener: (locale: LocaleCode) => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
