@@ -44,17 +44,17 @@ export const loadedCatalogue = (locale: LocaleCode): Catalogue | undefined =>
 
 /**
  * Each language is a part of the program of its own, so that a window reads one and not all fourteen.
- * A language without texts is shown in English.
+ * What a language does not have yet is shown in English.
  */
 export async function loadCatalogue(locale: LocaleCode): Promise<void> {
   if (loadedCatalogue(locale)) return;
-  const load = async (namespace: string): Promise<[string, unknown]> => {
+  const load = async (namespace: string): Promise<unknown> => {
     const file: { default: unknown } = await import(`../../locales/${locale}/${namespace}.json`);
-    return [namespace, file.default];
+    return file.default;
   };
-  try {
-    loaded.set(locale, flattenCatalog(Object.fromEntries(await Promise.all(namespaces.map(load)))));
-  } catch (error) {
-    console.warn(`There are no texts for "${locale}" yet.`, error);
-  }
+  const files = await Promise.allSettled(namespaces.map(load));
+  const missing = files.find((file) => file.status === "rejected");
+  if (missing) console.warn(`Not all texts for "${locale}" could be loaded: ${missing.reason}`);
+  const texts = files.map((file, index) => [namespaces[index], file.status === "fulfilled" && file.value]);
+  loaded.set(locale, flattenCatalog(Object.fromEntries(texts)));
 }
