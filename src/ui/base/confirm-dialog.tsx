@@ -1,0 +1,51 @@
+import { type ReactNode, useState } from "react";
+import { Button } from "./button.tsx";
+import styles from "./dialogs.module.css";
+import { useLocale } from "./locale.tsx";
+import { Modal, ModalActions } from "./modal.tsx";
+
+export interface ConfirmDialogProps {
+  readonly title: string;
+  readonly body: ReactNode;
+  readonly confirmLabel: string;
+  readonly danger?: boolean;
+  /** Reports its own failures; the dialog only becomes usable again. */
+  onConfirm(): Promise<unknown>;
+  onCancel(): void;
+}
+
+/** Cancel has the focus at first, so that a hasty Enter changes nothing. */
+export function ConfirmDialog({
+  title,
+  body,
+  confirmLabel,
+  danger,
+  onConfirm,
+  onCancel,
+}: ConfirmDialogProps) {
+  const { t } = useLocale();
+  const [isBusy, setIsBusy] = useState(false);
+
+  const confirm = async () => {
+    setIsBusy(true);
+    try {
+      await onConfirm();
+    } finally {
+      setIsBusy(false);
+    }
+  };
+
+  return (
+    <Modal title={title} role="alertdialog" onCancel={isBusy ? undefined : onCancel}>
+      <div className={styles.body}>{body}</div>
+      <ModalActions>
+        <Button data-autofocus="" disabled={isBusy} onClick={onCancel}>
+          {t("wb.common.cancel")}
+        </Button>
+        <Button look={danger ? "danger" : "primary"} isBusy={isBusy} disabled={isBusy} onClick={confirm}>
+          {confirmLabel}
+        </Button>
+      </ModalActions>
+    </Modal>
+  );
+}
