@@ -15,6 +15,11 @@ export class Bus {
   private readonly objects = new Map<string, readonly BusInterface[]>();
   private serial = 0;
   private isClosed = false;
+  private settleClosed = () => {};
+  /** Resolves when the connection has ended, whoever ended it. */
+  readonly closed = new Promise<void>((resolve) => {
+    this.settleClosed = resolve;
+  });
 
   private readonly socket: Socket;
   private readonly connection: ReturnType<typeof createConnection>;
@@ -157,6 +162,7 @@ export class Bus {
     this.waiting.clear();
     this.listeners.clear();
     this.objects.clear();
+    this.settleClosed();
   }
 
   private callDaemon<Answer extends readonly unknown[]>(
