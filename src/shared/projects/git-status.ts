@@ -31,3 +31,13 @@ export interface PushResult {
   /** The push created the upstream. */
   readonly setUpstream: boolean;
 }
+
+/** `needsForceWithLease`: the push may succeed when it is forced. */
+export type PushAnswer =
+  | ({ readonly ok: true } & PushResult)
+  | { readonly ok: false; readonly error: string; readonly needsForceWithLease?: boolean };
+
+export interface ProjectGitInfo {
+  readonly isGitRepo: boolean;
+  readonly hasCommits: boolean;
+}

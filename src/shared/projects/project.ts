@@ -27,6 +27,9 @@ export interface ProjectAction {
   readonly shortcut?: string;
 }
 
+/** What the settings dialog sends; without an id it is a new action. */
+export type ProjectActionInput = Omit<ProjectAction, "id"> & { readonly id?: string };
+
 /** Commands that check an agent's work after each run; what they find goes back to it. */
 export interface LintLoopConfig {
   readonly enabled: boolean;

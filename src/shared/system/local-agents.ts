@@ -72,3 +72,7 @@ export interface LocalAgentRuntime {
 
 /** By agent: the short form of the stored key. */
 export type LocalAgentKeys = { readonly [Id in LocalAgentId]?: { readonly preview: string } };
+
+export type StoredAgentKey =
+  /** Not persisted: without a keychain it lives until the application ends. */
+  { readonly ok: true; readonly persisted: boolean } | { readonly ok: false; readonly error: "invalid" };
