@@ -63,7 +63,7 @@ export async function openPrivateBus(): Promise<PrivateBus> {
   };
 }
 
-async function endProgram(child: ChildProcess): Promise<void> {
+export async function endProgram(child: ChildProcess): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return;
   const exit = once(child, "exit");
   child.kill("SIGTERM");

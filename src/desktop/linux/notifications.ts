@@ -1,0 +1,54 @@
+import type { Notifications } from "../desktop.ts";
+import type { Bus } from "./bus.ts";
+import { BusError } from "./bus-error.ts";
+
+type Notification = Parameters<Notifications["show"]>[0];
+
+const name = "org.freedesktop.Notifications";
+const server = { destination: name, path: "/org/freedesktop/Notifications", interface: name };
+
+/** https://specifications.freedesktop.org/notification-spec/latest/ */
+export async function openNotifications(bus: Bus | undefined, application: string): Promise<Notifications> {
+  if (bus === undefined) return { isAvailable: false, show() {} };
+
+  let isAvailable = await bus.canReach(name);
+  // When applications open with the session, this one may be quicker than the server.
+  bus.watchName(name, (hasOwner) => {
+    isAvailable ||= hasOwner;
+  });
+  const shown = new Map<unknown, Notification>();
+  bus.onSignal({ ...server, member: "ActionInvoked" }, ([id]) => shown.get(id)?.onClick());
+  bus.onSignal({ ...server, member: "NotificationClosed" }, ([id]) => shown.delete(id));
+
+  const show = async (notification: Notification) => {
+    const ask = { ...server, member: "GetCapabilities", answers: "as" };
+    const [capabilities] = await bus.call<[string[]]>(ask);
+    const { title, isSilent } = notification;
+    const body = capabilities.includes("body-markup") ? escapeMarkup(notification.body) : notification.body;
+    const actions = capabilities.includes("actions") ? ["default", title] : [];
+    const hints = isSilent ? [["suppress-sound", ["b", true]]] : [];
+    const serverDecides = -1;
+    const [id] = await bus.call<[number]>({
+      ...server,
+      member: "Notify",
+      takes: "susssasa{sv}i",
+      args: [application, 0, "", title, body, actions, hints, serverDecides],
+      answers: "u",
+    });
+    shown.set(id, notification);
+  };
+  return {
+    get isAvailable() {
+      return isAvailable;
+    },
+    show(notification) {
+      show(notification).catch((error: unknown) => {
+        // A server that went away, or refuses, costs the person this notification and nothing else.
+        if (!(error instanceof BusError)) throw error;
+      });
+    },
+  };
+}
+
+const escapeMarkup = (text: string) =>
+  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");

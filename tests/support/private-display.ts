@@ -1,0 +1,32 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { endProgram } from "./private-bus.ts";
+
+/** An X11 display of one's own, with a window manager. */
+export interface PrivateDisplay {
+  /** Such as ":101". */
+  readonly name: string;
+  close(): Promise<void>;
+}
+
+export async function openPrivateDisplay(size = "1280x800"): Promise<PrivateDisplay> {
+  const server = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", `${size}x24`, "-nolisten", "tcp"], {
+    stdio: ["ignore", "pipe", "ignore"],
+  });
+  const [number] = await Promise.race([
+    once(server.stdout, "data"),
+    once(server, "exit").then(() => Promise.reject(new Error("The private display could not be started"))),
+  ]);
+  const name = `:${String(number).trim()}`;
+  const manager = spawn("openbox", ["--sm-disable"], {
+    stdio: "ignore",
+    env: { ...process.env, DISPLAY: name },
+  });
+  return {
+    name,
+    async close() {
+      await endProgram(manager);
+      await endProgram(server);
+    },
+  };
+}
