@@ -1,0 +1,137 @@
+// Installs what the application and its tests need. It runs on a machine that has nothing but Node and
+// npm, so it may use no package.
+import { spawnSync } from "node:child_process";
+import { existsSync, readFileSync } from "node:fs";
+import { delimiter, join } from "node:path";
+
+const root = join(import.meta.dirname, "..");
+const oldestNode = [20, 19];
+
+/**
+ * A program or file that must be there, one of several that serve, and the Debian packages that bring it.
+ *
+ * @typedef {{ readonly oneOf: readonly string[], readonly packages: readonly string[] }} Need
+ */
+
+/** @type {readonly Need[]} */
+const toStart = [
+  {
+    oneOf: ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "microsoft-edge"],
+    packages: ["chromium", "chromium-sandbox"],
+  },
+  { oneOf: ["git"], packages: ["git"] },
+  { oneOf: ["rg"], packages: ["ripgrep"] },
+];
+
+/** @type {readonly Need[]} */
+const toStartWithoutDisplay = [
+  { oneOf: ["Xvfb"], packages: ["xvfb"] },
+  { oneOf: ["openbox"], packages: ["openbox"] },
+];
+
+/** @type {readonly Need[]} */
+const toTest = [
+  ...toStartWithoutDisplay,
+  { oneOf: ["dbus-daemon"], packages: ["dbus"] },
+  { oneOf: ["dunst"], packages: ["dunst"] },
+  { oneOf: ["gnome-keyring-daemon"], packages: ["gnome-keyring"] },
+  { oneOf: ["sshd"], packages: ["openssh-server"] },
+  { oneOf: ["xdotool"], packages: ["xdotool"] },
+  { oneOf: ["/usr/share/fonts/truetype/noto"], packages: ["fonts-noto-core"] },
+  { oneOf: ["/usr/share/fonts/opentype/noto"], packages: ["fonts-noto-cjk"] },
+];
+
+/**
+ * Ends the process with an explanation when something is missing that it can't install.
+ *
+ * @param {{ forTests: boolean }} options
+ */
+export function setUp({ forTests }) {
+  requireNode();
+  installNpmPackages();
+  if (process.platform !== "linux") return;
+  const hasDisplay = process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+  const needs = [...toStart, ...(forTests ? toTest : hasDisplay ? [] : toStartWithoutDisplay)];
+  installDebianPackages(needs.filter((need) => !need.oneOf.some(exists)).flatMap((need) => need.packages));
+}
+
+function requireNode() {
+  const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
+  const [oldestMajor = 0, oldestMinor = 0] = oldestNode;
+  if (major > oldestMajor || (major === oldestMajor && minor >= oldestMinor)) return;
+  stop(`Tavrino needs Node ${oldestNode.join(".")} or newer; this is ${process.versions.node}.`);
+}
+
+/** @typedef {Record<string, { version?: string, optional?: boolean }>} Packages */
+
+function installNpmPackages() {
+  const installed = readPackages("node_modules/.package-lock.json");
+  // Packages for other systems are optional ones: they stand in the lock file, but are not installed.
+  const isComplete = Object.entries(readPackages("package-lock.json")).every(
+    ([path, { version, optional }]) => {
+      const found = installed[path];
+      return path === "" || (found ? found.version === version : optional);
+    },
+  );
+  if (isComplete) return;
+  console.error("Installing npm packages …");
+  // Unlike "npm ci" this leaves what is right in its place, and with it the programs that run from there.
+  const args = ["install", "--no-save", "--loglevel=error"];
+  const npm = process.env.npm_execpath;
+  const { status } = npm
+    ? spawnSync(process.execPath, [npm, ...args], { cwd: root, stdio: ["ignore", "ignore", "inherit"] })
+    : spawnSync("npm", args, { cwd: root, stdio: ["ignore", "ignore", "inherit"], shell: true });
+  if (status !== 0) stop("The npm packages could not be installed.");
+}
+
+/** @returns {Packages} */
+function readPackages(/** @type {string} */ lockFile) {
+  const path = join(root, lockFile);
+  return existsSync(path) ? JSON.parse(readFileSync(path, "utf8")).packages : {};
+}
+
+function installDebianPackages(/** @type {readonly string[]} */ names) {
+  if (names.length === 0) return;
+  const wanted = names.join(" ");
+  if (!exists("apt-get"))
+    stop(`Tavrino also needs these programs, named here as Debian names them: ${wanted}`);
+
+  const install = `apt-get install --yes --no-install-recommends ${wanted}`;
+  const administrator = findAdministrator();
+  if (administrator === undefined)
+    stop(`Some programs are missing. Install them with this, then try again:\n\n  sudo ${install}\n`);
+  console.error(`Installing ${wanted} …`);
+  const run = (/** @type {string} */ command) =>
+    spawnSync(`${administrator} env DEBIAN_FRONTEND=noninteractive ${command}`, {
+      shell: true,
+      encoding: "utf8",
+      stdio: ["inherit", "pipe", "pipe"],
+      maxBuffer: 64 * 1024 * 1024,
+    });
+  // Package lists that are missing or old make the first attempt fail.
+  if (run(install).status === 0) return;
+  run("apt-get update");
+  const { status, stdout, stderr } = run(install);
+  if (status !== 0) stop(`${stdout}${stderr}\nThese programs could not be installed: ${wanted}`);
+}
+
+/** What stands before a command so that it runs as administrator; undefined where that isn't possible. */
+function findAdministrator() {
+  if (process.getuid?.() === 0) return "";
+  if (!exists("sudo")) return undefined;
+  if (spawnSync("sudo", ["-n", "true"], { stdio: "ignore" }).status === 0) return "sudo";
+  return process.stdin.isTTY && !process.env.CI ? "sudo" : undefined;
+}
+
+function exists(/** @type {string} */ wanted) {
+  if (wanted.startsWith("/")) return existsSync(wanted);
+  // Programs for administrators are not on everyone's search path.
+  const folders = [...(process.env.PATH ?? "").split(delimiter), "/usr/sbin"];
+  return folders.some((folder) => existsSync(join(folder, wanted)));
+}
+
+/** @returns {never} */
+function stop(/** @type {string} */ reason) {
+  console.error(reason);
+  process.exit(1);
+}

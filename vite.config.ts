@@ -1,0 +1,66 @@
+import { join } from "node:path";
+import { defineConfig } from "vite";
+import { editorPlugin } from "./tools/editor-plugin.ts";
+
+const root = import.meta.dirname;
+const build = process.env.TAVRINO_BUILD ?? join(root, "build/by-hand");
+
+/** Packages with machine code of their own stay in node_modules; everything else is bundled. */
+const nativePackages = ["@lydell/node-pty", "@fugood/whisper.node", "sharp"];
+
+/**
+ * Three programs: the main process, the script that gives pages their bridge, and the pages. Pages may
+ * run only scripts of their own address, so that nothing is inlined into a document.
+ */
+export default defineConfig(({ mode }) => ({
+  root: join(root, "src/ui"),
+  base: "./",
+  logLevel: "warn",
+  plugins: [editorPlugin(join(root, "build"))],
+  build: { reportCompressedSize: false, chunkSizeWarningLimit: 10_000, emptyOutDir: false },
+  builder: {
+    buildApp: async (builder) => {
+      await Promise.all(Object.values(builder.environments).map((environment) => builder.build(environment)));
+    },
+  },
+  environments: {
+    main: {
+      consumer: "server",
+      define: { "import.meta.env.PACKAGED": String(mode === "packaged") },
+      resolve: { noExternal: true, external: nativePackages },
+      build: {
+        outDir: join(build, "main"),
+        ssr: true,
+        target: "node20",
+        sourcemap: true,
+        minify: false,
+        rolldownOptions: {
+          input: join(root, "src/main/main.ts"),
+          output: { entryFileNames: "main.js", codeSplitting: false },
+        },
+      },
+    },
+    bridge: {
+      consumer: "client",
+      build: {
+        outDir: join(build, "main"),
+        copyPublicDir: false,
+        minify: false,
+        rolldownOptions: {
+          input: join(root, "src/bridge/page.ts"),
+          output: { entryFileNames: "bridge.js", format: "iife" },
+        },
+      },
+    },
+    client: {
+      build: {
+        outDir: join(build, "page"),
+        target: "chrome120",
+        sourcemap: true,
+        assetsInlineLimit: 0,
+        modulePreload: { polyfill: false },
+        rolldownOptions: { checks: { bundlerTimings: false } },
+      },
+    },
+  },
+}));
