@@ -1,0 +1,33 @@
+import { z } from "zod";
+import { isRecord } from "../../shared/is-record.ts";
+import type { AgentTool, ToolContext, ToolOutput } from "../tool.ts";
+
+interface ToolDefinition<Input extends z.ZodObject> {
+  readonly name: string;
+  readonly description: string;
+  readonly input: Input;
+  readonly executionMode?: "parallel";
+  /** Brings the spellings that models also use into the form of `input`. */
+  readonly normalize?: (input: unknown) => Readonly<Record<string, unknown>>;
+  execute(input: z.infer<Input>, context: ToolContext): Promise<ToolOutput>;
+}
+
+/** One description of the input gives what the model is told and what its calls are checked against. */
+export function defineTool<Input extends z.ZodObject>(definition: ToolDefinition<Input>): AgentTool {
+  const { name, description, input: schema, executionMode, normalize, execute } = definition;
+  const { $schema, ...inputSchema } = z.toJSONSchema(schema, { io: "input" });
+  return {
+    name,
+    description,
+    inputSchema,
+    ...(executionMode && { executionMode }),
+    async execute(input, context) {
+      const given = normalize ? normalize(input) : isRecord(input) ? input : {};
+      // Some models write null for what they leave out.
+      const present = Object.entries(given).filter(([, value]) => value !== null && value !== undefined);
+      const checked = schema.safeParse(Object.fromEntries(present));
+      if (!checked.success) throw new Error(`Wrong input.\n${z.prettifyError(checked.error)}`);
+      return execute(checked.data, context);
+    },
+  };
+}
