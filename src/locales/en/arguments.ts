@@ -104,6 +104,7 @@ export interface MessageArguments {
   "core.schedules.summary.daily": { time: Text };
   "core.schedules.summary.hourly": { minute: Text };
   "core.schedules.summary.weekly": { day: Text; time: Text };
+  "core.shortcuts.reserved.tabNumber": { number: Text };
   "core.skills.errors.unsupportedFormat": { ext: Text };
   "core.stats.durationHour": { hours: Text };
   "core.stats.durationHourMin": { hours: Text; minutes: Text };

@@ -1,11 +1,10 @@
 import { isRecord } from "../is-record.ts";
 import type { Platform } from "../system/platform.ts";
+import type { PlainMessageKey } from "../texts/message-types.ts";
+import { translate } from "../texts/translate.ts";
+import { normalizeAccelerator, parseAccelerator, pressedKeys } from "./accelerators.ts";
 
-/**
- * An accelerator is written as its modifiers and one key, joined by "+". "CmdOrCtrl" is Command on
- * macOS and Control elsewhere; "Ctrl" is the Control key on every system. Off macOS the two are thus
- * the same key, though both are stored as they were written.
- */
+/** Every command with the accelerator that it has until the person chooses another; empty for none. */
 const defaultShortcuts = {
   "Genel ve editör": {
     "command-palette": "CmdOrCtrl+K",
@@ -72,176 +71,89 @@ export interface ShortcutCommand {
   readonly group: ShortcutGroup;
   /** Empty when the command has none. */
   readonly defaultShortcut: string;
+  /** In the language of the moment in which it is read, like all texts here. */
+  readonly title: string;
+  /** Further words that a search finds the command by. */
+  readonly keywords: string;
 }
 
 /** Where two commands claim the same keys, the earlier one has them. */
 export const shortcutCommands: readonly ShortcutCommand[] = shortcutGroups.flatMap((group) =>
-  Object.entries(defaultShortcuts[group]).map(([id, defaultShortcut]) => ({
-    id: id as ShortcutCommandId,
-    group,
-    defaultShortcut,
-  })),
+  Object.entries(defaultShortcuts[group]).map(([id, defaultShortcut]) => {
+    const name = camelCase(id as ShortcutCommandId);
+    return {
+      id: id as ShortcutCommandId,
+      group,
+      defaultShortcut,
+      get title() {
+        return translate(`core.shortcuts.commands.${name}`);
+      },
+      get keywords() {
+        return translate(`core.shortcuts.keywords.${name}`);
+      },
+    };
+  }),
 );
+
+type CamelCase<Id extends string> = Id extends `${infer First}-${infer Rest}`
+  ? `${First}${Capitalize<CamelCase<Rest>>}`
+  : Id;
+
+function camelCase<Id extends string>(id: Id): CamelCase<Id> {
+  return id.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase()) as CamelCase<Id>;
+}
 
 const commandsById = new Map<string, ShortcutCommand>(
   shortcutCommands.map((command) => [command.id, command]),
 );
 
+export const shortcutCommand = (id: string): ShortcutCommand | undefined => commandsById.get(id);
+
 export const isShortcutCommandId = (id: string): id is ShortcutCommandId => commandsById.has(id);
+
+/** Rows that are shown with the commands and can't be changed. */
+export const shortcutReference: readonly {
+  readonly group: ShortcutGroup;
+  readonly title: PlainMessageKey;
+  readonly display: string;
+}[] = [
+  { group: "Sekmeler", title: "core.shortcuts.reference.gotoTabRange", display: "⌘1 – ⌘8" },
+  { group: "Görevler", title: "core.shortcuts.reference.renameTaskRow", display: "F2" },
+  { group: "Görevler", title: "core.shortcuts.reference.deleteTaskRow", display: "⌫" },
+];
+
+export interface ReservedAccelerator {
+  readonly accelerator: string;
+  readonly title: string;
+}
+
+const reserved = (accelerator: string, title: () => string): ReservedAccelerator => ({
+  accelerator,
+  get title() {
+    return title();
+  },
+});
+
+/** What no command may take. */
+export const reservedAccelerators: readonly ReservedAccelerator[] = [
+  reserved("CmdOrCtrl+Q", () => translate("core.shortcuts.reserved.quit")),
+  reserved("CmdOrCtrl+H", () => translate("core.shortcuts.reserved.hide")),
+  reserved("CmdOrCtrl+M", () => translate("core.shortcuts.reserved.minimize")),
+  reserved("CmdOrCtrl+Shift+W", () => translate("core.shortcuts.reserved.closeWindow")),
+  reserved("CmdOrCtrl+Z", () => translate("core.shortcuts.reserved.undo")),
+  reserved("CmdOrCtrl+Shift+Z", () => translate("core.shortcuts.reserved.redo")),
+  reserved("CmdOrCtrl+X", () => translate("core.shortcuts.reserved.cut")),
+  reserved("CmdOrCtrl+C", () => translate("core.shortcuts.reserved.copy")),
+  reserved("CmdOrCtrl+V", () => translate("core.shortcuts.reserved.paste")),
+  reserved("CmdOrCtrl+A", () => translate("core.shortcuts.reserved.selectAll")),
+  reserved("F2", () => translate("core.shortcuts.reserved.renameTask")),
+  ...[1, 2, 3, 4, 5, 6, 7, 8].map((number) =>
+    reserved(`CmdOrCtrl+${number}`, () => translate("core.shortcuts.reserved.tabNumber", { number })),
+  ),
+];
 
 /** What the person chose for single commands; the empty text switches a shortcut off. */
 export type ShortcutOverrides = { readonly [Id in ShortcutCommandId]?: string };
-
-export const reservedAccelerators: readonly string[] = [
-  "CmdOrCtrl+Q",
-  "CmdOrCtrl+H",
-  "CmdOrCtrl+M",
-  "CmdOrCtrl+Shift+W",
-  "CmdOrCtrl+Z",
-  "CmdOrCtrl+Shift+Z",
-  "CmdOrCtrl+X",
-  "CmdOrCtrl+C",
-  "CmdOrCtrl+V",
-  "CmdOrCtrl+A",
-  "F2",
-  ...[1, 2, 3, 4, 5, 6, 7, 8].map((digit) => `CmdOrCtrl+${digit}`),
-];
-
-export interface ParsedAccelerator {
-  readonly cmdOrCtrl: boolean;
-  readonly ctrl: boolean;
-  readonly alt: boolean;
-  readonly shift: boolean;
-  readonly key: string;
-}
-
-type Modifier = Exclude<keyof ParsedAccelerator, "key">;
-
-const modifierNames: ReadonlyMap<string, Modifier> = new Map([
-  ["cmdorctrl", "cmdOrCtrl"],
-  ["commandorcontrol", "cmdOrCtrl"],
-  ["cmd", "cmdOrCtrl"],
-  ["command", "cmdOrCtrl"],
-  ["meta", "cmdOrCtrl"],
-  ["super", "cmdOrCtrl"],
-  ["⌘", "cmdOrCtrl"],
-  ["ctrl", "ctrl"],
-  ["control", "ctrl"],
-  ["⌃", "ctrl"],
-  ["alt", "alt"],
-  ["option", "alt"],
-  ["opt", "alt"],
-  ["⌥", "alt"],
-  ["shift", "shift"],
-  ["⇧", "shift"],
-]);
-
-/** Other ways to write a key, in lower case. */
-export const keyNameAliases: ReadonlyMap<string, string> = new Map([
-  ["tab", "Tab"],
-  ["space", "Space"],
-  ["enter", "Enter"],
-  ["return", "Enter"],
-  ["esc", "Escape"],
-  ["escape", "Escape"],
-  ["backspace", "Backspace"],
-  ["delete", "Delete"],
-  ["up", "Up"],
-  ["arrowup", "Up"],
-  ["down", "Down"],
-  ["arrowdown", "Down"],
-  ["left", "Left"],
-  ["arrowleft", "Left"],
-  ["right", "Right"],
-  ["arrowright", "Right"],
-  ["home", "Home"],
-  ["end", "End"],
-  ["pageup", "PageUp"],
-  ["pagedown", "PageDown"],
-  ["plus", "Plus"],
-  ["+", "Plus"],
-  ["=", "="],
-  ["minus", "-"],
-  ["-", "-"],
-  ["comma", ","],
-  [",", ","],
-  ["period", "."],
-  [".", "."],
-  ["slash", "/"],
-  ["/", "/"],
-  ["semicolon", ";"],
-  [";", ";"],
-  ["quote", "'"],
-  ["'", "'"],
-  ["[", "["],
-  ["]", "]"],
-  ["\\", "\\"],
-  ["`", "`"],
-]);
-
-const functionKey = /^F([1-9]|1[0-9]|2[0-4])$/;
-export const isFunctionKey = (key: string): boolean => functionKey.test(key);
-
-export function normalizeKeyName(name: string): string | undefined {
-  const trimmed = name.trim();
-  const upper = trimmed.toUpperCase();
-  if (/^[a-z0-9]$/i.test(trimmed) || isFunctionKey(upper)) return upper;
-  return keyNameAliases.get(trimmed.toLowerCase());
-}
-
-const maxAcceleratorLength = 60;
-
-/** Reads an accelerator as people write it ("cmd+shift+k", "⌘⇧K"). Without a real modifier only a function key is one. */
-export function parseAccelerator(value: unknown): ParsedAccelerator | undefined {
-  if (typeof value !== "string") return undefined;
-  const text = value.trim();
-  if (text.length > maxAcceleratorLength || text.includes("\0")) return undefined;
-  const modifiers = { cmdOrCtrl: false, ctrl: false, alt: false, shift: false };
-  let key: string | undefined;
-  for (const part of acceleratorParts(text)) {
-    const modifier = modifierNames.get(part.toLowerCase());
-    if (modifier) {
-      modifiers[modifier] = true;
-      continue;
-    }
-    if (key !== undefined) return undefined;
-    key = normalizeKeyName(part);
-    if (key === undefined) return undefined;
-  }
-  if (key === undefined) return undefined;
-  const hasModifier = modifiers.cmdOrCtrl || modifiers.ctrl || modifiers.alt;
-  return hasModifier || isFunctionKey(key) ? { ...modifiers, key } : undefined;
-}
-
-function acceleratorParts(text: string): readonly string[] {
-  if (text === "+") return ["Plus"];
-  // "⌘⇧K" and "⌘+" are written without the "+" between their keys.
-  const isGlyphForm = /^[⌘⌃⌥⇧]+\+$|^[⌘⌃⌥⇧][^+]*$/.test(text);
-  const joined = isGlyphForm ? (text.match(/[⌘⌃⌥⇧]|[^⌘⌃⌥⇧]+/g) ?? []).join("+") : text;
-  return joined
-    .replace(/\+\+$/, "+Plus")
-    .split("+")
-    .map((part) => part.trim())
-    .filter((part) => part !== "");
-}
-
-export function composeAccelerator({ cmdOrCtrl, ctrl, alt, shift, key }: ParsedAccelerator): string {
-  const modifiers = [cmdOrCtrl && "CmdOrCtrl", ctrl && "Ctrl", alt && "Alt", shift && "Shift"];
-  return [...modifiers.filter(Boolean), key].join("+");
-}
-
-/** The one way in which an accelerator is stored and compared. */
-export function normalizeAccelerator(value: unknown): string | undefined {
-  const parsed = parseAccelerator(value);
-  return parsed && composeAccelerator(parsed);
-}
-
-/** The keys that a person presses for it: two accelerators collide when these are equal. */
-function pressedKeys(accelerator: string, platform: Platform): string | undefined {
-  const parsed = parseAccelerator(accelerator);
-  if (!parsed || platform === "darwin") return parsed && composeAccelerator(parsed);
-  return composeAccelerator({ ...parsed, cmdOrCtrl: parsed.cmdOrCtrl || parsed.ctrl, ctrl: false });
-}
 
 export function effectiveShortcut(id: string, overrides: ShortcutOverrides): string {
   const command = commandsById.get(id);
@@ -269,6 +181,41 @@ export function pruneShortcutMap(overrides: ShortcutOverrides): ShortcutOverride
   );
 }
 
+export function setShortcutOverride(
+  overrides: ShortcutOverrides,
+  id: ShortcutCommandId,
+  accelerator: string,
+): ShortcutOverrides {
+  const shortcut = accelerator === "" ? "" : normalizeAccelerator(accelerator);
+  return pruneShortcutMap(shortcut === undefined ? overrides : { ...overrides, [id]: shortcut });
+}
+
+export interface AcceleratorConflict {
+  readonly kind: "reserved" | "command";
+  /** Of the command that has the keys, or the reserved accelerator itself. */
+  readonly id: string;
+  readonly title: string;
+  readonly accelerator: string;
+}
+
+/** Who has the keys already that the person wants for a command. */
+export function findShortcutConflict(
+  id: ShortcutCommandId,
+  accelerator: string,
+  overrides: ShortcutOverrides,
+  platform: Platform,
+): AcceleratorConflict | null {
+  const shortcut = normalizeAccelerator(accelerator);
+  if (shortcut === undefined) return null;
+  const keys = pressedKeys(shortcut, platform);
+  const taken = reservedAccelerators.find((row) => pressedKeys(row.accelerator, platform) === keys);
+  if (taken) return { kind: "reserved", id: taken.accelerator, title: taken.title, accelerator: shortcut };
+  const command = shortcutCommands.find(
+    (other) => other.id !== id && pressedKeys(effectiveShortcut(other.id, overrides), platform) === keys,
+  );
+  return command ? { kind: "command", id: command.id, title: command.title, accelerator: shortcut } : null;
+}
+
 export interface ShortcutCheck {
   readonly platform: Platform;
   /** The overrides that hold now. A conflict that stands in them already does not refuse another change. */
@@ -283,14 +230,14 @@ export function validateShortcutMap(value: unknown, check?: ShortcutCheck): Shor
   const overrides = readOverrides(value);
   if (!overrides) return undefined;
   const platform = check?.platform ?? "darwin";
-  const reserved = new Set(reservedAccelerators.map((accelerator) => pressedKeys(accelerator, platform)));
+  const reservedKeys = new Set(reservedAccelerators.map((row) => pressedKeys(row.accelerator, platform)));
   const changedByKeys = new Map<string, boolean>();
   for (const { id } of shortcutCommands) {
     const shortcut = effectiveShortcut(id, overrides);
     const keys = pressedKeys(shortcut, platform);
     if (keys === undefined) continue;
     const isChanged = !check || effectiveShortcut(id, check.current) !== shortcut;
-    if (isChanged && Object.hasOwn(overrides, id) && reserved.has(keys)) return undefined;
+    if (isChanged && Object.hasOwn(overrides, id) && reservedKeys.has(keys)) return undefined;
     const isEarlierChanged = changedByKeys.get(keys);
     if (isEarlierChanged !== undefined && (isChanged || isEarlierChanged)) return undefined;
     changedByKeys.set(keys, isChanged);
