@@ -90,8 +90,9 @@ export class Bus {
   }
 
   onSignal(signal: SignalSource, listener: (args: unknown[]) => void): Unsubscribe {
-    const rule = Object.entries({ type: "signal", ...signal })
-      .map(([key, value]) => `${key}='${value}'`)
+    const { path, interface: name, member, arg0 } = signal;
+    const rule = Object.entries({ type: "signal", path, interface: name, member, arg0 })
+      .flatMap(([key, value]) => (value === undefined ? [] : [`${key}='${value}'`]))
       .join(",");
     const entry = { signal, listener };
     this.listeners.add(entry);
@@ -224,10 +225,10 @@ export interface MethodCall {
 }
 
 export interface SignalSource {
-  readonly sender?: string;
   readonly path?: string;
   readonly interface: string;
   readonly member: string;
+  /** The first argument, where only some are of interest. */
   readonly arg0?: string;
 }
 

@@ -1,0 +1,86 @@
+import { spawn } from "node:child_process";
+import type { Bus } from "./bus.ts";
+import { BusError } from "./bus-error.ts";
+
+export interface SleepRequest {
+  readonly application: string;
+  /** Desktops show it to a person who wonders why the computer stays on. */
+  readonly reason: string;
+  readonly env: NodeJS.ProcessEnv;
+}
+
+/**
+ * Keeps the system from going to sleep until the answered function is called; the display may turn
+ * off. The desktop's own power service is asked first, because it is the one that would suspend.
+ * Where nobody can be asked, nothing happens.
+ */
+export function keepAwake(bus: Bus | undefined, request: SleepRequest): () => void {
+  const granted = (async () => {
+    for (const service of powerServices) {
+      const release = bus && (await askPowerService(bus, service, request));
+      if (release) return release;
+    }
+    return askSystem(request);
+  })();
+  return () => {
+    granted.then((release) => release());
+  };
+}
+
+interface PowerService {
+  readonly destination: string;
+  readonly path: string;
+  readonly interface: string;
+  readonly release: string;
+  readonly takes: string;
+  args(request: SleepRequest): unknown[];
+}
+
+const suspendOnly = 4;
+
+const powerServices: readonly PowerService[] = [
+  {
+    destination: "org.gnome.SessionManager",
+    path: "/org/gnome/SessionManager",
+    interface: "org.gnome.SessionManager",
+    release: "Uninhibit",
+    takes: "susu",
+    args: ({ application, reason }) => [application, 0, reason, suspendOnly],
+  },
+  {
+    destination: "org.freedesktop.PowerManagement",
+    path: "/org/freedesktop/PowerManagement/Inhibit",
+    interface: "org.freedesktop.PowerManagement.Inhibit",
+    release: "UnInhibit",
+    takes: "ss",
+    args: ({ application, reason }) => [application, reason],
+  },
+];
+
+async function askPowerService(
+  bus: Bus,
+  { release, takes, args, ...service }: PowerService,
+  request: SleepRequest,
+): Promise<(() => void) | undefined> {
+  const ignoreRefusal = (error: unknown) => {
+    if (!(error instanceof BusError)) throw error;
+    return undefined;
+  };
+  const ask = { ...service, member: "Inhibit", takes, args: args(request), answers: "u" };
+  const cookie = await bus.call<[number]>(ask).catch(ignoreRefusal);
+  if (cookie === undefined) return undefined;
+  return () => {
+    bus.call({ ...service, member: release, takes: "u", args: cookie }).catch(ignoreRefusal);
+  };
+}
+
+/** The lock lasts as long as a program that waits for its input to end, which it does with us at the latest. */
+function askSystem({ application, reason, env }: SleepRequest): () => void {
+  const lock = ["--what=sleep", `--who=${application}`, `--why=${reason}`];
+  const holder = spawn("systemd-inhibit", [...lock, "cat"], { env, stdio: ["pipe", "ignore", "ignore"] });
+  // Other systems have no such program.
+  holder.on("error", () => {});
+  holder.stdin.on("error", () => {});
+  holder.unref();
+  return () => holder.stdin.end();
+}
