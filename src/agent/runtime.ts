@@ -1,6 +1,12 @@
+import { randomUUID } from "node:crypto";
+import { join } from "node:path";
 import type { AgentSetup, RequestToolApproval } from "./agent.ts";
+import { Conversation } from "./conversation.ts";
 import type { RuntimeEvent } from "./events.ts";
-import type { HistoryMessage } from "./history.ts";
+import { type HistoryMessage, interruptedCall, mendToolCalls, userMessage } from "./history.ts";
+import { HistoryLog, readHistoryLog } from "./history-log.ts";
+import { Session } from "./session.ts";
+import type { TurnOutcome } from "./turn.ts";
 
 export interface RuntimeOptions {
   /** Sessions are kept here. */
@@ -56,8 +62,6 @@ export interface SendRequest extends UserMessage {
   readonly checkpoint?: string;
 }
 
-export type TurnOutcome = "done" | "aborted";
-
 /** "missed": the turn was over already, and the message is still the caller's to deliver. */
 export type SendOutcome = TurnOutcome | "steered" | "missed";
 
@@ -71,4 +75,91 @@ export interface RestoredSession {
   readonly sessionId: string;
   /** As given with the run. The workspace is the caller's to put back. */
   readonly checkpoint?: string;
+}
+
+export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOptions): Runtime {
+  const sessions = new Map<string, Session>();
+  const listeners = new Set<(event: RuntimeEvent) => void>();
+  const publish = (event: RuntimeEvent) => {
+    for (const listener of listeners) listener(event);
+  };
+  const logPath = (sessionId: string) => join(dataFolder, "sessions", `${sessionId}.jsonl`);
+  // An id comes from a stored record, and names a file here.
+  const readLog = async (sessionId: string, beforeRun?: number) =>
+    /^[\w-]+$/.test(sessionId) ? readHistoryLog(logPath(sessionId), beforeRun) : undefined;
+
+  async function open(agent: AgentSetup, messages: readonly HistoryMessage[]): Promise<[string, Session]> {
+    const id = randomUUID();
+    const log = new HistoryLog(logPath(id));
+    const conversation = new Conversation((...changes) => log.append(...changes));
+    await conversation.appendAll(mendToolCalls(messages, interruptedCall()));
+    const session = new Session({
+      id,
+      agent,
+      conversation,
+      log,
+      requestToolApproval,
+      publish: (event) => publish({ type: "agent_event", payload: { sessionId: id, event } }),
+    });
+    sessions.set(id, session);
+    return [id, session];
+  }
+
+  function find(sessionId: string): Session {
+    const session = sessions.get(sessionId);
+    if (!session) throw new Error(`There is no open session ${sessionId}.`);
+    return session;
+  }
+
+  return {
+    async start(request) {
+      const message = userMessage(request.prompt, request.userImages);
+      const [sessionId, session] = await open(request, request.initialMessages ?? []);
+      const turn = session.run(message, request.checkpoint);
+      // Its failure is an event, too, so nobody has to wait for the turn.
+      turn.catch(() => {});
+      return { sessionId, turn };
+    },
+
+    async send({ sessionId, prompt, userImages, delivery, checkpoint }) {
+      const message = userMessage(prompt, userImages);
+      if (delivery === "steer") return sessions.get(sessionId)?.steer(message) ? "steered" : "missed";
+      return find(sessionId).run(message, checkpoint);
+    },
+
+    async abort(sessionId, reason = "stopped") {
+      await sessions.get(sessionId)?.abort(reason);
+    },
+
+    async stop(sessionId) {
+      const session = sessions.get(sessionId);
+      sessions.delete(sessionId);
+      await session?.abort("the session was ended");
+    },
+
+    async readLiveMessages(sessionId) {
+      const messages = sessions.get(sessionId)?.messages ?? (await readLog(sessionId))?.messages;
+      return messages && mendToolCalls(messages, interruptedCall());
+    },
+
+    async restore(request) {
+      const earlier = await readLog(request.sessionId, request.runCount);
+      if (!earlier) throw new Error(`Session ${request.sessionId} has no run ${request.runCount}.`);
+      const [sessionId] = await open(request, earlier.messages);
+      return { sessionId, checkpoint: earlier.checkpoint };
+    },
+
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+
+    async dispose() {
+      const atWork = [...sessions].filter(([, session]) => session.isWorking);
+      sessions.clear();
+      await Promise.all(atWork.map(([, session]) => session.abort("the program was closed")));
+      for (const [sessionId] of atWork) publish({ type: "ended", payload: { sessionId } });
+      listeners.clear();
+    },
+  };
 }

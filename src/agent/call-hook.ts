@@ -1,0 +1,14 @@
+import type { Turn } from "./turn.ts";
+import { untilAborted } from "./until-aborted.ts";
+
+/** A hook that fails is no reason for the agent to stop. */
+export async function callHook<T>(turn: Turn, hook: () => T | Promise<T>): Promise<T | undefined> {
+  try {
+    return await untilAborted(turn.signal, (async () => hook())());
+  } catch (error) {
+    turn.signal.throwIfAborted();
+    const message = `A hook failed: ${error instanceof Error ? error.message : error}`;
+    turn.emit({ type: "notice", message, displayRole: "status", reason: "hook_failed" });
+    return undefined;
+  }
+}

@@ -1,0 +1,82 @@
+import type { AgentSetup } from "./agent.ts";
+import {
+  blocksOf,
+  type HistoryBlock,
+  type HistoryMessage,
+  type ImageBlock,
+  type TextBlock,
+} from "./history.ts";
+import { takingPauses } from "./pause.ts";
+
+/**
+ * Writes the bodies of an agent's requests. Messages come last and are written one by one, so that each
+ * request begins with the same bytes as the one before: providers read that part from their cache.
+ */
+export function chatRequestWriter(agent: Pick<AgentSetup, "connection" | "tools" | "systemPrompt">) {
+  const head = requestHead(agent);
+  const written = new WeakMap<HistoryMessage, string>();
+  return async (messages: readonly HistoryMessage[]): Promise<string> => {
+    const parts = agent.systemPrompt ? [JSON.stringify({ role: "system", content: agent.systemPrompt })] : [];
+    const pause = takingPauses();
+    for (const message of messages) {
+      let part = written.get(message);
+      if (part === undefined) {
+        part = chatMessages(message)
+          .map((chatMessage) => JSON.stringify(chatMessage))
+          .join(",");
+        written.set(message, part);
+        await pause();
+      }
+      if (part) parts.push(part);
+    }
+    return `${head}${parts.join(",")}]}`;
+  };
+}
+
+function requestHead({ connection, tools }: Pick<AgentSetup, "connection" | "tools">): string {
+  const fields = {
+    model: connection.modelId,
+    stream: true,
+    stream_options: { include_usage: true },
+    reasoning_effort: connection.reasoningEffort,
+    tools: tools.length === 0 ? undefined : tools.map(chatTool),
+  };
+  return `${JSON.stringify(fields).slice(0, -1)},"messages":[`;
+}
+
+function chatTool({ name, description, inputSchema }: AgentSetup["tools"][number]) {
+  return { type: "function", function: { name, description, parameters: inputSchema } };
+}
+
+/** Depends on the message alone: what follows it later must not change how it was written. */
+function chatMessages(message: HistoryMessage): object[] {
+  if (typeof message.content === "string") return [{ role: message.role, content: message.content }];
+  if (message.role === "assistant") return [assistantMessage(message)];
+  const results = blocksOf(message, "tool_result").map((result) => ({
+    role: "tool",
+    tool_call_id: result.tool_use_id,
+    content: typeof result.content === "string" ? result.content : result.content.map(chatPart),
+  }));
+  const parts = message.content.filter(isTextOrImage).map(chatPart);
+  return parts.length === 0 ? results : [...results, { role: "user", content: parts }];
+}
+
+function assistantMessage(message: HistoryMessage): object {
+  const text = blocksOf(message, "text")
+    .map((block) => block.text)
+    .join("\n\n");
+  const calls = blocksOf(message, "tool_use").map((call) => ({
+    id: call.id,
+    type: "function",
+    function: { name: call.name, arguments: JSON.stringify(call.input) },
+  }));
+  return { role: "assistant", content: text || null, tool_calls: calls.length === 0 ? undefined : calls };
+}
+
+const isTextOrImage = (block: HistoryBlock): block is TextBlock | ImageBlock =>
+  block.type === "text" || block.type === "image";
+
+function chatPart(block: TextBlock | ImageBlock): object {
+  if (block.type === "text") return { type: "text", text: block.text };
+  return { type: "image_url", image_url: { url: `data:${block.mediaType};base64,${block.data}` } };
+}

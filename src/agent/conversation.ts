@@ -1,0 +1,76 @@
+import { type HistoryBlock, type HistoryMessage, interruptedCall, mendToolCalls } from "./history.ts";
+import type { LogEntry } from "./history-log.ts";
+
+const charactersPerToken = 3.8;
+const tokensPerImage = 1_500;
+
+/** The history of one agent. It always ends in a form that the next request can build on, or is mended to. */
+export class Conversation {
+  private current: HistoryMessage[] = [];
+  private size = 0;
+
+  private readonly keep: (...changes: LogEntry[]) => Promise<void>;
+
+  /** Every change is given to `keep`, whose promise settles when it is safe. */
+  constructor(keep: (...changes: LogEntry[]) => Promise<void> = async () => {}) {
+    this.keep = keep;
+  }
+
+  get messages(): readonly HistoryMessage[] {
+    return this.current;
+  }
+
+  /** In tokens: as the gateway counted them, and estimated for what came later. */
+  get estimatedSize(): number {
+    return this.size;
+  }
+
+  append(...messages: readonly HistoryMessage[]): Promise<void> {
+    this.current.push(...messages);
+    for (const message of messages) this.size += estimateTokens(message.content);
+    return this.keep(...messages.map((message) => ({ kind: "message", message }) as const));
+  }
+
+  /** Takes in an earlier conversation, in portions that hold nothing else up. */
+  async appendAll(messages: readonly HistoryMessage[]): Promise<void> {
+    for (let start = 0; start < messages.length; start += 50) {
+      await this.append(...messages.slice(start, start + 50));
+    }
+  }
+
+  replace(messages: readonly HistoryMessage[]): Promise<void> {
+    this.current = [...mendToolCalls(messages, interruptedCall())];
+    this.noteSize(0, 0);
+    return this.keep({ kind: "compacted", messages: this.current });
+  }
+
+  /** Calls that were cut off get a result: without one the gateway refuses the next request. */
+  closeToolCalls(reason: string): Promise<void> {
+    const mended = mendToolCalls(this.current, interruptedCall(reason));
+    return this.append(...mended.slice(this.current.length));
+  }
+
+  /** The gateway has counted a request that ended with the given number of messages. */
+  noteSize(tokens: number, messageCount: number): void {
+    const later = this.current.slice(messageCount);
+    this.size = later.reduce((sum, message) => sum + estimateTokens(message.content), tokens);
+  }
+}
+
+function estimateTokens(content: HistoryMessage["content"]): number {
+  if (typeof content === "string") return Math.ceil(content.length / charactersPerToken);
+  return content.reduce((sum, block) => sum + estimateBlock(block), 0);
+}
+
+function estimateBlock(block: HistoryBlock): number {
+  switch (block.type) {
+    case "text":
+      return estimateTokens(block.text);
+    case "image":
+      return tokensPerImage;
+    case "tool_use":
+      return estimateTokens(JSON.stringify(block.input));
+    case "tool_result":
+      return estimateTokens(block.content);
+  }
+}

@@ -1,0 +1,102 @@
+import { constants } from "node:fs";
+import { mkdir, open, readFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import type { HistoryMessage } from "./history.ts";
+import { takingPauses } from "./pause.ts";
+
+/** A line of a session's file. The kind stands first, so that a line can be passed over unread. */
+export type LogEntry =
+  | { readonly kind: "run"; readonly count: number; readonly checkpoint?: string }
+  | { readonly kind: "message"; readonly message: HistoryMessage }
+  /** A shorter history took the place of everything above. */
+  | { readonly kind: "compacted"; readonly messages: readonly HistoryMessage[] };
+
+/** Keeps a session's history on disk. However long that is, only what is new is written. */
+export class HistoryLog {
+  private unwritten: Buffer[] = [];
+  private size = 0;
+  private lastWrite: Promise<void> = Promise.resolve();
+
+  private readonly path: string;
+
+  constructor(path: string) {
+    this.path = path;
+  }
+
+  /** What could not be written is written with the next entry, in its place. */
+  append(...entries: readonly LogEntry[]): Promise<void> {
+    for (const entry of entries) this.unwritten.push(Buffer.from(`${JSON.stringify(entry)}\n`));
+    const write = () => this.write();
+    this.lastWrite = this.lastWrite.then(write, write);
+    return this.lastWrite;
+  }
+
+  private async write(): Promise<void> {
+    const lines = this.unwritten.length;
+    if (lines === 0) return;
+    const text = Buffer.concat(this.unwritten);
+    if (this.size === 0) await mkdir(dirname(this.path), { recursive: true, mode: 0o700 });
+    const file = await open(this.path, constants.O_WRONLY | constants.O_CREAT, 0o600);
+    try {
+      for (let written = 0; written < text.length; ) {
+        const part = await file.write(text, written, text.length - written, this.size + written);
+        written += part.bytesWritten;
+      }
+    } finally {
+      await file.close();
+    }
+    this.size += text.length;
+    this.unwritten = this.unwritten.slice(lines);
+  }
+}
+
+export interface LoggedHistory {
+  readonly messages: readonly HistoryMessage[];
+  /** Of the run that the reading stopped at. */
+  readonly checkpoint?: string;
+}
+
+/** The history at the end of the file, or before one of its runs. Nothing when there is no such file or run. */
+export async function readHistoryLog(path: string, beforeRun?: number): Promise<LoggedHistory | undefined> {
+  const content = await readFile(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return undefined;
+    throw error;
+  });
+  if (!content) return undefined;
+  let lines: Buffer[] = [];
+  for (const line of completeLines(content)) {
+    if (startsWith(line, "run")) {
+      const run = JSON.parse(line.toString()) as LogEntry & { kind: "run" };
+      if (run.count === beforeRun)
+        return { messages: await parseMessages(lines), checkpoint: run.checkpoint };
+    } else if (startsWith(line, "compacted")) lines = [line];
+    else lines.push(line);
+  }
+  return beforeRun === undefined ? { messages: await parseMessages(lines) } : undefined;
+}
+
+/** A line that a crash cut off has no end and is left out. */
+function* completeLines(content: Buffer): Generator<Buffer> {
+  let start = 0;
+  for (let end = content.indexOf("\n"); end >= 0; end = content.indexOf("\n", start)) {
+    yield content.subarray(start, end);
+    start = end + 1;
+  }
+}
+
+function startsWith(line: Buffer, kind: LogEntry["kind"]): boolean {
+  const start = `{"kind":"${kind}"`;
+  return line.toString("latin1", 0, start.length) === start;
+}
+
+async function parseMessages(lines: readonly Buffer[]): Promise<HistoryMessage[]> {
+  const messages: HistoryMessage[] = [];
+  const pause = takingPauses();
+  for (const line of lines) {
+    const entry = JSON.parse(line.toString()) as Exclude<LogEntry, { kind: "run" }>;
+    if (entry.kind === "message") messages.push(entry.message);
+    else messages.push(...entry.messages);
+    await pause();
+  }
+  return messages;
+}

@@ -1,0 +1,24 @@
+import { userMessage } from "./history.ts";
+import { modelRequests } from "./model-requests.ts";
+import { runToolCalls } from "./tool-calls.ts";
+import type { Turn } from "./turn.ts";
+
+/**
+ * Asks the model and carries out the tool calls it wants, until it wants none and nobody has said anything
+ * more. Answers false when the turn used up its requests before that.
+ */
+export async function runTurn(turn: Turn): Promise<boolean> {
+  const { conversation, maxRequests = Number.POSITIVE_INFINITY } = turn;
+  const askModel = modelRequests(turn);
+  for (let request = 1; ; request++) {
+    const calls = await askModel();
+    if (request >= maxRequests) return calls.length === 0;
+    await runToolCalls(turn, calls);
+    const steering = turn.takeSteering();
+    await conversation.append(...steering);
+    if (calls.length === 0 && steering.length === 0) return true;
+    if (request + 1 === maxRequests) await conversation.append(userMessage(lastRequest));
+  }
+}
+
+const lastRequest = "No more tool calls are possible. Answer now with what you have found so far.";

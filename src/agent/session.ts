@@ -1,0 +1,128 @@
+import type { AgentSetup, RequestToolApproval } from "./agent.ts";
+import { callHook } from "./call-hook.ts";
+import type { Conversation } from "./conversation.ts";
+import type { AgentEvent } from "./events.ts";
+import type { HistoryMessage } from "./history.ts";
+import type { HistoryLog, LogEntry } from "./history-log.ts";
+import { runTurn } from "./run-turn.ts";
+import type { Turn, TurnOutcome } from "./turn.ts";
+
+export interface SessionParts {
+  readonly id: string;
+  readonly agent: AgentSetup;
+  readonly conversation: Conversation;
+  readonly log: HistoryLog;
+  readonly requestToolApproval: RequestToolApproval;
+  readonly publish: (event: AgentEvent) => void;
+}
+
+interface RunningTurn {
+  readonly controller: AbortController;
+  readonly steering: HistoryMessage[];
+  /** False from the agent's last word on. */
+  takesSteering: boolean;
+  /** Settles when nothing of the turn goes on any more. */
+  end?: Promise<TurnOutcome>;
+}
+
+/** A conversation with one agent, which works on one turn at a time. */
+export class Session {
+  private turn?: RunningTurn;
+  private runCount = 0;
+
+  private readonly parts: SessionParts;
+
+  constructor(parts: SessionParts) {
+    this.parts = parts;
+  }
+
+  get isWorking(): boolean {
+    return this.turn !== undefined;
+  }
+
+  get messages(): readonly HistoryMessage[] {
+    return this.parts.conversation.messages;
+  }
+
+  /** Takes the agent through one turn. Of the turn before, only an aborted one may still be ending. */
+  async run(message: HistoryMessage, checkpoint?: string): Promise<TurnOutcome> {
+    const previous = this.turn;
+    if (previous && !previous.controller.signal.aborted) throw new Error("The agent is still at work.");
+    const turn: RunningTurn = { controller: new AbortController(), steering: [], takesSteering: true };
+    this.turn = turn;
+    const run = { kind: "run", count: ++this.runCount, checkpoint } as const;
+    turn.end = Promise.allSettled([previous?.end]).then(() => this.work(turn, run, message));
+    return turn.end;
+  }
+
+  /** Answers false when the message comes too late for the turn. */
+  steer(message: HistoryMessage): boolean {
+    if (!this.turn?.takesSteering || this.turn.controller.signal.aborted) return false;
+    this.turn.steering.push(message);
+    return true;
+  }
+
+  /** Nothing that the turn waits for is waited for here, so that its own callbacks may call this. */
+  async abort(reason: string): Promise<void> {
+    const turn = this.turn;
+    turn?.controller.abort(new DOMException(reason, "AbortError"));
+    // Whoever started the turn hears of its failure.
+    await Promise.allSettled([turn?.end]);
+  }
+
+  private async work(turn: RunningTurn, run: LogEntry, message: HistoryMessage): Promise<TurnOutcome> {
+    const { signal } = turn.controller;
+    // Whoever has stopped an agent hears nothing of it any more.
+    const emit = (event: AgentEvent) => {
+      if (!signal.aborted) this.parts.publish(event);
+    };
+    let failure: unknown;
+    try {
+      await this.parts.log.append(run);
+      await this.parts.conversation.append(message);
+      await this.answer(turn, emit);
+    } catch (error) {
+      failure = error;
+    }
+    turn.takesSteering = false;
+    try {
+      await this.leaveInOrder(turn, signal.aborted ? signal.reason : failure);
+    } catch (error) {
+      failure ??= error;
+    }
+    // From here on the next turn may begin, also from within a listener.
+    if (this.turn === turn) this.turn = undefined;
+    if (signal.aborted) return "aborted";
+    if (failure) {
+      emit({ type: "error", error: messageOf(failure) });
+      throw failure;
+    }
+    emit({ type: "done" });
+    return "done";
+  }
+
+  private async answer(turn: RunningTurn, emit: (event: AgentEvent) => void): Promise<void> {
+    const { id, agent, conversation, requestToolApproval } = this.parts;
+    const { steering, controller } = turn;
+    const context: Turn = {
+      agent,
+      conversation,
+      requestToolApproval,
+      emit,
+      sessionId: id,
+      signal: controller.signal,
+      takeSteering: () => steering.splice(0),
+    };
+    await runTurn(context);
+    turn.takesSteering = false;
+    await callHook(context, () => agent.hooks?.afterRun?.());
+  }
+
+  /** However the turn ended, the next request must find a conversation that the gateway accepts. */
+  private async leaveInOrder({ steering }: RunningTurn, reason: unknown): Promise<void> {
+    await this.parts.conversation.closeToolCalls(messageOf(reason));
+    await this.parts.conversation.append(...steering);
+  }
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
