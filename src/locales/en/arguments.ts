@@ -21,10 +21,12 @@ export interface MessageArguments {
   "core.allowances.resetDate": { date: Text };
   "core.allowances.alert.limitWarn": { percent: Text; name: Text; usage: Text };
   "core.allowances.alert.quotaWarn": { percent: Text; name: Text; usage: Text };
+  "core.allowances.alert.walletLow": { amount: Text };
   "core.allowances.block.limit": { name: Text };
   "core.allowances.block.limitWithLimit": { name: Text; limit: Text };
   "core.allowances.block.quota": { name: Text };
   "core.allowances.block.quotaWithLimit": { name: Text; limit: Text };
+  "core.allowances.block.wallet": { amount: Text };
   "core.browser.openPageFailed": { error: Text };
   "core.browser.pageCrashed": { reason: Text };
   "core.browserPolicy.unsupportedProtocol": { protocol: Text };

@@ -10,6 +10,10 @@ export type AgentMode = (typeof agentModes)[number];
 export const effortLevels = ["auto", "low", "medium", "high", "xhigh"] as const;
 export type EffortLevel = (typeof effortLevels)[number];
 
+/** What a person may give as a task's budget, in US dollars. */
+export const minBudgetUsd = 0.01;
+export const maxBudgetUsd = 1000;
+
 /** What a preference may hold, and what it holds until the person chooses. Lengths count UTF-16 code units. */
 export type PreferenceSpec<Value = unknown> = (
   | { readonly kind: "bool" }
@@ -69,7 +73,7 @@ export const preferenceSchema = {
   defaultModel: nullText(200),
   mode: own(oneOf(agentModes, "auto")),
   effort: oneOf(effortLevels, "auto"),
-  defaultBudgetUsd: nullNum(0.01, 1000),
+  defaultBudgetUsd: nullNum(minBudgetUsd, maxBudgetUsd),
   autoApproveSafeCommands: own(bool(true)),
   customInstructions: own(text(6000)),
   resultLinkHint: bool(true),

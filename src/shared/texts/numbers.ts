@@ -1,0 +1,29 @@
+import { remember } from "../remember.ts";
+import { bcp47Tag, translate } from "./translate.ts";
+
+const numberFormat = remember((tag: string) => new Intl.NumberFormat(tag));
+const millionFormat = remember((tag: string) => new Intl.NumberFormat(tag, { maximumFractionDigits: 2 }));
+const percentFormat = remember((tag: string) => new Intl.NumberFormat(tag, { style: "percent" }));
+const smallPercentFormat = remember(
+  (tag: string) => new Intl.NumberFormat(tag, { style: "percent", maximumFractionDigits: 1 }),
+);
+
+/** With the grouping of the interface's language. */
+export const formatLocaleNumber = (value: number): string => numberFormat(bcp47Tag()).format(value);
+
+/** Large counts are shown in millions: "1.23M", "13M". */
+export function formatCount(value: number): string {
+  if (value < 1_000_000) return formatLocaleNumber(Math.round(value));
+  const millions = value / 1_000_000;
+  const shown =
+    value < 10_000_000
+      ? millionFormat(bcp47Tag()).format(millions)
+      : formatLocaleNumber(Math.round(millions));
+  return translate("core.allowances.countMillion", { value: shown });
+}
+
+/** A share from 0 to 100. Less than one percent keeps a decimal, so that it does not look like nothing. */
+export function formatPercent(percent: number): string {
+  const format = percent > 0 && percent < 1 ? smallPercentFormat : percentFormat;
+  return format(bcp47Tag()).format(percent / 100);
+}

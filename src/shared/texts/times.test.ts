@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { formatRelativeTime } from "./times.ts";
+
+const now = new Date(2026, 2, 10, 12).getTime();
+const hour = 3600;
+
+test.each([
+  [-44, "now"],
+  [-45, "1 minute ago"],
+  [-44.5 * 60, "44 minutes ago"],
+  [44.5 * 60, "in 45 minutes"],
+  [-45 * 60, "1 hour ago"],
+  [-22 * hour + 60, "22 hours ago"],
+  [-22 * hour, "yesterday"],
+  [-143 * hour, "6 days ago"],
+  [-144 * hour, "Mar 4"],
+  [-90 * 24 * hour, "Dec 10, 2025"],
+])("%d seconds from now reads %j", (seconds, expected) => {
+  expect(formatRelativeTime(now + seconds * 1000, now, "en-US")).toBe(expected);
+});

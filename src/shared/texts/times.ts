@@ -1,0 +1,36 @@
+import { remember } from "../remember.ts";
+import { bcp47Tag } from "./translate.ts";
+
+const dateFormat = (options: Intl.DateTimeFormatOptions) =>
+  remember((tag: string) => new Intl.DateTimeFormat(tag, options));
+
+const relativeFormat = remember((tag: string) => new Intl.RelativeTimeFormat(tag, { numeric: "auto" }));
+const dayFormat = dateFormat({ day: "numeric", month: "short" });
+const dayOfYearFormat = dateFormat({ day: "numeric", month: "short", year: "numeric" });
+const dayMonthFormat = dateFormat({ day: "numeric", month: "long" });
+const clockFormat = dateFormat({ hour: "2-digit", minute: "2-digit" });
+const shortFormat = dateFormat({ day: "numeric", month: "short", hour: "2-digit", minute: "2-digit" });
+
+const minute = 60;
+const hour = 60 * minute;
+const day = 24 * hour;
+
+/** "5 minutes ago", "yesterday", "in 2 hours"; from six days on the date. */
+export function formatRelativeTime(moment: number, now: number, tag: string): string {
+  const seconds = Math.round((moment - now) / 1000);
+  const distance = Math.abs(seconds);
+  const relative = relativeFormat(tag);
+  if (distance < 45) return relative.format(0, "second");
+  if (distance < 45 * minute) return relative.format(Math.round(seconds / minute), "minute");
+  if (distance < 22 * hour) return relative.format(Math.round(seconds / hour), "hour");
+  if (distance < 6 * day) return relative.format(Math.round(seconds / day), "day");
+  const isThisYear = new Date(moment).getFullYear() === new Date(now).getFullYear();
+  return (isThisYear ? dayFormat : dayOfYearFormat)(tag).format(moment);
+}
+
+/** The day and the time, without the year. */
+export const formatShortDateTime = (moment: number): string => shortFormat(bcp47Tag()).format(moment);
+
+export const formatClockTime = (moment: number): string => clockFormat(bcp47Tag()).format(moment);
+
+export const formatDayMonth = (moment: number): string => dayMonthFormat(bcp47Tag()).format(moment);
