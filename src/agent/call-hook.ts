@@ -3,6 +3,7 @@ import { untilAborted } from "./until-aborted.ts";
 
 /** A hook that fails is no reason for the agent to stop. */
 export async function callHook<T>(turn: Turn, hook: () => T | Promise<T>): Promise<T | undefined> {
+  turn.signal.throwIfAborted();
   try {
     return await untilAborted(turn.signal, (async () => hook())());
   } catch (error) {

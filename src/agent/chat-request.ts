@@ -5,6 +5,7 @@ import {
   type HistoryMessage,
   type ImageBlock,
   type TextBlock,
+  textOf,
 } from "./history.ts";
 import { takingPauses } from "./pause.ts";
 
@@ -62,15 +63,16 @@ function chatMessages(message: HistoryMessage): object[] {
 }
 
 function assistantMessage(message: HistoryMessage): object {
-  const text = blocksOf(message, "text")
-    .map((block) => block.text)
-    .join("\n\n");
   const calls = blocksOf(message, "tool_use").map((call) => ({
     id: call.id,
     type: "function",
     function: { name: call.name, arguments: JSON.stringify(call.input) },
   }));
-  return { role: "assistant", content: text || null, tool_calls: calls.length === 0 ? undefined : calls };
+  return {
+    role: "assistant",
+    content: textOf(message) || null,
+    tool_calls: calls.length === 0 ? undefined : calls,
+  };
 }
 
 const isTextOrImage = (block: HistoryBlock): block is TextBlock | ImageBlock =>

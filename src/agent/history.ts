@@ -91,6 +91,13 @@ export function toolResult(
   return { role: "user", content: [isError ? { ...block, is_error: true } : block] };
 }
 
+export function textOf(message: HistoryMessage): string {
+  if (typeof message.content === "string") return message.content;
+  return blocksOf(message, "text")
+    .map((block) => block.text)
+    .join("\n\n");
+}
+
 export function blocksOf<Type extends HistoryBlock["type"]>(message: HistoryMessage, type: Type) {
   if (typeof message.content === "string") return [];
   return message.content.filter(

@@ -1,0 +1,56 @@
+import type { AgentSetup, RequestToolApproval } from "./agent.ts";
+import { Conversation } from "./conversation.ts";
+import type { AgentEvent } from "./events.ts";
+import { textOf, userMessage } from "./history.ts";
+import { runTurn } from "./run-turn.ts";
+
+export interface SubagentRequest extends AgentSetup {
+  readonly task: string;
+  /** The session that the agent works for: approvals and tools learn of it. */
+  readonly sessionId: string;
+  /** Names the agent to its tools. */
+  readonly agentId: string;
+  readonly signal: AbortSignal;
+  readonly requestToolApproval: RequestToolApproval;
+  readonly maxRequests?: number;
+  /** Its usage events carry running totals. */
+  readonly onEvent?: (event: AgentEvent) => void;
+}
+
+export interface SubagentResult {
+  /** The agent's last words; after an abort, what it had said by then. */
+  readonly text: string;
+  readonly finishReason: "completed" | "aborted" | "max_requests";
+}
+
+/** Has an agent of its own carry out one task, in a conversation that ends with it. Rejects when it fails. */
+export async function runSubagent(request: SubagentRequest): Promise<SubagentResult> {
+  const { task, signal, maxRequests = 20, onEvent = () => {} } = request;
+  const conversation = new Conversation();
+  await conversation.append(userMessage(task));
+  const finish = (finishReason: SubagentResult["finishReason"]): SubagentResult => {
+    return { text: lastWords(conversation), finishReason };
+  };
+  try {
+    const isComplete = await runTurn({
+      agent: request,
+      conversation,
+      sessionId: request.sessionId,
+      agentId: request.agentId,
+      signal,
+      requestToolApproval: request.requestToolApproval,
+      maxRequests,
+      emit: onEvent,
+      takeSteering: () => [],
+    });
+    return finish(isComplete ? "completed" : "max_requests");
+  } catch (error) {
+    if (signal.aborted) return finish("aborted");
+    throw error;
+  }
+}
+
+function lastWords({ messages }: Conversation): string {
+  const spoken = messages.findLast((message) => message.role === "assistant" && textOf(message));
+  return spoken ? textOf(spoken) : "";
+}
