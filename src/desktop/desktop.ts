@@ -94,6 +94,8 @@ export interface DesktopWindow {
   readonly isFocused: boolean;
   readonly isMinimised: boolean;
   readonly isFullScreen: boolean;
+  /** The page has subscribed to pushes; false again from a reload until the new page has. */
+  readonly isListening: boolean;
   readonly size: { readonly width: number; readonly height: number };
 
   show(): void;
@@ -290,7 +292,10 @@ export interface Area {
 }
 
 export interface TrayOptions {
+  /** A PNG, drawn at half its size in points. */
   readonly icon: Uint8Array;
+  /** The icon is a black shape on transparent ground; it takes a colour that suits the panel. */
+  readonly isTemplate?: boolean;
   readonly tooltip: string;
   onClick(): void;
 }
