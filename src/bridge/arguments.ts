@@ -1,4 +1,5 @@
 import { isRecord } from "../shared/is-record.ts";
+import type { PlainMessageKey } from "../shared/texts/message-types.ts";
 
 /**
  * Readers for the arguments of a call from a page. Whatever a page sends, a handler receives what its
@@ -12,9 +13,9 @@ export interface Reader<Received, Sent = Received> {
 
 /** The value is of no use. An operation with a neutral answer gives that one, others show the text. */
 export class WrongArgument extends Error {
-  readonly textKey: string;
+  readonly textKey: PlainMessageKey;
 
-  constructor(textKey = "core.main.errors.invalidRequest") {
+  constructor(textKey: PlainMessageKey = "core.main.errors.invalidRequest") {
     super(textKey);
     this.textKey = textKey;
   }
@@ -24,7 +25,10 @@ const reader = <Received, Sent = Received>(read: (value: unknown) => Received): 
   read;
 
 /** A value that passes the test, or a refusal with its own text. */
-export const only = <Value>(test: (value: unknown) => value is Value, textKey?: string): Reader<Value> =>
+export const only = <Value>(
+  test: (value: unknown) => value is Value,
+  textKey?: PlainMessageKey,
+): Reader<Value> =>
   reader((value) => {
     if (!test(value)) throw new WrongArgument(textKey);
     return value;
@@ -32,15 +36,15 @@ export const only = <Value>(test: (value: unknown) => value is Value, textKey?: 
 
 const isText = (value: unknown): value is string => typeof value === "string";
 
-export const textOr = (textKey?: string): Reader<string> => only(isText, textKey);
+export const textOr = (textKey?: PlainMessageKey): Reader<string> => only(isText, textKey);
 export const text = textOr();
 export const yesOrNo = only((value): value is boolean => typeof value === "boolean");
 export const number = only((value): value is number => typeof value === "number");
-export const filledText = (textKey?: string): Reader<string> =>
+export const filledText = (textKey?: PlainMessageKey): Reader<string> =>
   only((value): value is string => isText(value) && value.trim() !== "", textKey);
 export const oneOf = <const Value extends string>(
   values: readonly Value[],
-  textKey?: string,
+  textKey?: PlainMessageKey,
 ): Reader<Value> => only((value): value is Value => values.some((choice) => choice === value), textKey);
 
 /** Anything but a text becomes the empty one. */

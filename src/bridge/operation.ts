@@ -73,4 +73,4 @@ export const result = <Fields = unknown>(): Answers<Fields, IpcResult<Readonly<F
   form: "result",
 });
 
-export const noAnswer: Answers<void, never> = { form: "none" };
+export const noAnswer: Answers<void, never> = { form: "none", neutral: [undefined] };

@@ -1,0 +1,107 @@
+import { WrongArgument } from "../../bridge/arguments.ts";
+import type { OperationRow } from "../../bridge/operation.ts";
+import {
+  type GroupName,
+  type Handlers,
+  type OperationName,
+  operationGroups,
+} from "../../bridge/operations.ts";
+import type { PageCall, PageHost } from "../../desktop/desktop.ts";
+import type { PublicSettings } from "../../shared/settings/public-settings.ts";
+import { translate } from "../../shared/texts/translate.ts";
+import { type ApplicationWindows, isTrustedSender, mayCall } from "./trusted-sender.ts";
+import { errorMessage, wrapResult } from "./wrap-result.ts";
+
+/**
+ * Answers the calls of pages. What can be called, and with what, stands in bridge/operations.ts; who
+ * answers, in main/handlers: one file for each group, each a thin map from function name to answer,
+ * whose arguments have been read and checked before.
+ *
+ *     export const fileHandlers = (files: ProjectFiles): Handlers<"files"> => ({
+ *       listFiles: async (root) => ({ files: await files.list(root) }),
+ *       …
+ *     });
+ *
+ * main.ts joins the groups. A handler of an operation with the answer `result` returns its fields and
+ * throws the text that the person shall read. A group without a service has its place in
+ * main/handlers/groups-to-come.ts; its functions are missing from the page's object.
+ */
+export function createChannels({
+  handlers,
+  windows,
+  settings,
+  pageServer,
+  onCall,
+}: ChannelOptions): Channels {
+  const entries = new Map<string, Entry>();
+  for (const [group, functions] of Object.entries(handlers)) {
+    const rows: Readonly<Record<string, OperationRow>> = operationGroups[group as GroupName];
+    for (const [name, handle] of Object.entries(functions)) {
+      const row = rows[name];
+      if (row) entries.set(row.channel, { name: name as OperationName, row, handle: handle as Handle });
+    }
+  }
+
+  const findEntry = (call: PageCall): Entry | undefined => {
+    const entry = entries.get(call.channel);
+    const isAllowed =
+      entry && isTrustedSender(call, windows, pageServer) && mayCall(entry.name, call.window, windows);
+    return isAllowed ? entry : undefined;
+  };
+
+  return {
+    async answer(call) {
+      const entry = findEntry(call);
+      if (!entry || entry.row.answers.form === "none") {
+        throw new Error(translate("core.main.errors.untrustedSender"));
+      }
+      onCall?.(entry.name);
+      return answerCall(entry, call, settings);
+    },
+
+    receive(call) {
+      const entry = findEntry(call);
+      if (entry?.row.answers.form !== "none") return;
+      answerCall(entry, call, settings).catch((error: unknown) => {
+        console.error(`${entry.name} failed`, error);
+      });
+    },
+  };
+}
+
+export type Channels = Pick<PageHost, "answer" | "receive">;
+
+export interface ChannelOptions {
+  readonly handlers: { readonly [Group in GroupName]?: Handlers<Group> };
+  readonly windows: ApplicationWindows;
+  /** The answer of operations that change settings, when they can't. */
+  readonly settings: () => PublicSettings;
+  /** Where a development build has its pages from. */
+  readonly pageServer?: string;
+  readonly onCall?: (operation: OperationName) => void;
+}
+
+type Handle = (...args: readonly unknown[]) => unknown;
+
+interface Entry {
+  readonly name: OperationName;
+  readonly row: OperationRow;
+  readonly handle: Handle;
+}
+
+async function answerCall({ row, handle }: Entry, call: PageCall, settings: () => PublicSettings) {
+  const run = () => {
+    const args = row.takes.readers.map((read, index) => read(call.args[index]));
+    return handle(...(row.takes.isWindowNamed ? [call.window.id, ...args] : args));
+  };
+  const { form, neutral } = row.answers;
+  if (form === "result") return wrapResult(run);
+  try {
+    return await run();
+  } catch (error) {
+    if (!(error instanceof WrongArgument)) throw error;
+    if (form === "settings") return settings();
+    if (neutral) return neutral[0];
+    throw new Error(errorMessage(error));
+  }
+}

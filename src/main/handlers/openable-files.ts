@@ -1,0 +1,20 @@
+/** Files that are opened with their usual program. All others could run something, and are only shown. */
+export const openableExtensions: ReadonlySet<string> = new Set([
+  ".html",
+  ".htm",
+  ".pdf",
+  ".png",
+  ".jpg",
+  ".jpeg",
+  ".gif",
+  ".webp",
+  ".svg",
+  ".md",
+  ".txt",
+  ".csv",
+  ".json",
+  ".mp4",
+  ".mov",
+  ".mp3",
+  ".wav",
+]);
