@@ -1,14 +1,9 @@
-import { mkdtemp, readFile, symlink, writeFile } from "node:fs/promises";
+import { readFile, symlink } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { editorExecutor } from "./editor-executor.ts";
-
-async function folderWith(content: string): Promise<string> {
-  const folder = await mkdtemp(join(tmpdir(), "editor-"));
-  await writeFile(join(folder, "a.txt"), content);
-  return folder;
-}
+import { folderWith } from "./test-folder.ts";
 
 type Change = Omit<Parameters<typeof editorExecutor>[0], "path">;
 
@@ -41,7 +36,7 @@ test.each<[string, string, Change, string, string]>([
   ["lines at the end", "1", { insert_line: 1, new_text: "2\n3\n" }, "1\n2\n3", "line 2-3"],
   ["the whole file", "1\n", { new_text: "2\n", overwrite: true }, "2\n", "Replaced a.txt (1 line)"],
 ])("the editor changes %s", async (_name, content, change, expected, answer) => {
-  const folder = await folderWith(content);
+  const folder = await folderWith({ "a.txt": content });
   expect(await editorExecutor({ path: "a.txt", ...change }, folder)).toContain(answer);
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe(expected);
 });
@@ -56,14 +51,14 @@ test.each<[string, Change & { path?: string }, string]>([
   ["a file elsewhere", { path: "outside/x", new_text: "y" }, "outside the working folder"],
   ["a folder", { path: ".", new_text: "y" }, "is a folder"],
 ])("the editor refuses %s and says why", async (_name, change, reason) => {
-  const folder = await folderWith("x\nx x\nlast\n");
+  const folder = await folderWith({ "a.txt": "x\nx x\nlast\n" });
   await symlink(tmpdir(), join(folder, "outside"));
   await expect(editorExecutor({ path: "a.txt", ...change }, folder)).rejects.toThrow(reason);
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("x\nx x\nlast\n");
 });
 
 test("a new file is created with its folders", async () => {
-  const folder = await folderWith("");
+  const folder = await folderWith({});
   await editorExecutor({ path: "b/c.txt", new_text: "é\n" }, folder);
   expect(await readFile(join(folder, "b/c.txt"), "utf8")).toBe("é\n");
 });

@@ -1,0 +1,17 @@
+import { runChild } from "../../shared/node/run-child.ts";
+
+/** Files at a place below the root, all or those whose path matches a glob, without what git ignores. */
+export async function findFiles(
+  root: string,
+  place: string,
+  glob: string | undefined,
+  signal: AbortSignal,
+): Promise<readonly string[]> {
+  const args = "--no-config --no-messages --files --null --hidden --no-require-git --glob !.git".split(" ");
+  if (glob) args.push("--iglob", glob);
+  args.push("--", place === "." ? "./" : place);
+  const options = { cwd: root, signal, timeoutMs: 20_000, maxBytes: 2 * 1024 * 1024 };
+  const { stdout } = await runChild("rg", args, options);
+  const names = stdout.toString().split("\0").filter(Boolean);
+  return names.map((name) => name.replace(/^\.\//, "")).sort();
+}
