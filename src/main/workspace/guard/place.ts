@@ -1,0 +1,30 @@
+import { homedir } from "node:os";
+import { isAbsolute, sep } from "node:path";
+import { expandHome, isInside } from "../../../shared/node/paths.ts";
+import type { Platform } from "../../../shared/system/platform.ts";
+import type { Disk } from "./disk.ts";
+
+/** Where a tool call happens. */
+export interface Place {
+  /** The working folder. */
+  readonly cwd: string;
+  readonly home: string;
+  readonly platform: Platform;
+  readonly disk: Disk;
+}
+
+export function placeOf(cwd: string, disk: Disk, options: Partial<Place> = {}): Place {
+  const { home = homedir(), platform = process.platform } = options;
+  return { cwd, home, platform, disk };
+}
+
+/** The path from the root, with its ".." left in: they count only after the links before them are resolved. */
+export function fullPath(path: string, { cwd, home }: Place): string {
+  const expanded = expandHome(path, home);
+  return isAbsolute(expanded) ? expanded : `${cwd}${sep}${expanded}`;
+}
+
+/** Inside the folder as both are written, and also once their links are resolved. */
+export function isReallyInside(folder: string, path: string, disk: Disk): boolean {
+  return isInside(folder, path) && isInside(disk.realPath(folder), disk.realPath(path));
+}
