@@ -1,9 +1,14 @@
 import { expect, test } from "vitest";
-import type { GroupName } from "./operations.ts";
 import { createOrvane, type PageTransport } from "./orvane.ts";
 import type { UpdateMessage } from "./updates.ts";
 
-function openPage(groups: readonly GroupName[]) {
+const functions = [
+  { name: "getThread", channel: "threads:get", isOneWay: false },
+  { name: "sendMessage", channel: "threads:send", isOneWay: false },
+  { name: "termWrite", channel: "term:write", isOneWay: true },
+];
+
+function openPage() {
   const calls: unknown[] = [];
   const listeners = new Set<(message: unknown) => void>();
   const transport: PageTransport = {
@@ -18,11 +23,11 @@ function openPage(groups: readonly GroupName[]) {
   const push = (message: UpdateMessage) => {
     for (const listener of listeners) listener(message);
   };
-  return { orvane: createOrvane(transport, groups), calls, push };
+  return { orvane: createOrvane(transport, functions), calls, push };
 }
 
 test("a call reaches its channel with its arguments as they are", async () => {
-  const { orvane, calls } = openPage(["threads", "terminals"]);
+  const { orvane, calls } = openPage();
   await orvane.getThread("a");
   await orvane.sendMessage({
     threadId: "a",
@@ -40,14 +45,14 @@ test("a call reaches its channel with its arguments as they are", async () => {
 });
 
 test("functions that nobody answers are missing, and the object can't be changed", () => {
-  const { orvane } = openPage(["threads"]);
-  expect(orvane.listThreads).toBeTypeOf("function");
+  const { orvane } = openPage();
+  expect(orvane.getThread).toBeTypeOf("function");
   expect(orvane).not.toHaveProperty("gitStatus");
   expect(Object.isFrozen(orvane)).toBe(true);
 });
 
 test("ending one subscription leaves the others, also of the same callback", () => {
-  const { orvane, push } = openPage([]);
+  const { orvane, push } = openPage();
   const heard: string[] = [];
   const stop = orvane.onUpdate((message) => heard.push(`first ${message.type}`));
   const again = (message: UpdateMessage) => heard.push(`again ${message.type}`);

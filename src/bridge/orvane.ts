@@ -1,5 +1,5 @@
-import type { Operation, OperationRow } from "./operation.ts";
-import { type GroupName, type OperationGroups, operationGroups } from "./operations.ts";
+import type { Operation } from "./operation.ts";
+import type { GroupName, OperationGroups } from "./operations.ts";
 import type { UpdateMessage } from "./updates.ts";
 
 /** The object through which a page reaches the main process. */
@@ -19,25 +19,32 @@ export interface PageTransport {
 }
 
 /**
- * Functions whose group nobody answers yet are left out, so that a page can't take an invented answer
- * for a true one.
+ * What the main process tells a page of a row in the table. The table itself stays there: with its
+ * checks it would make the script that every page waits for a hundred times longer.
  */
-export function createOrvane(transport: PageTransport, groups: readonly GroupName[]): Orvane {
-  const functions: Record<string, unknown> = {
+export interface BridgeFunction {
+  readonly name: string;
+  readonly channel: string;
+  readonly isOneWay: boolean;
+}
+
+/**
+ * Makes the functions that the main process answers, and no others, so that a page can't take an
+ * invented answer for a true one.
+ */
+export function createOrvane(transport: PageTransport, functions: readonly BridgeFunction[]): Orvane {
+  const calls = functions.map(({ name, channel, isOneWay }) => [
+    name,
+    isOneWay
+      ? (...args: unknown[]) => transport.send(channel, args)
+      : (...args: unknown[]) => transport.request(channel, args),
+  ]);
+  return Object.freeze({
+    ...Object.fromEntries(calls),
     pathForFile: (file: File) => transport.pathForFile(file),
     onUpdate: (callback: (message: UpdateMessage) => void) =>
       transport.subscribe((message) => callback(message as UpdateMessage)),
-  };
-  for (const group of groups) {
-    const rows: Readonly<Record<string, OperationRow>> = operationGroups[group];
-    for (const [name, { channel, answers }] of Object.entries(rows)) {
-      functions[name] =
-        answers.form === "none"
-          ? (...args: unknown[]) => transport.send(channel, args)
-          : (...args: unknown[]) => transport.request(channel, args);
-    }
-  }
-  return Object.freeze(functions) as Orvane;
+  });
 }
 
 type PageFunctions = UnionToIntersection<

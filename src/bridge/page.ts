@@ -1,10 +1,9 @@
-import type { GroupName } from "./operations.ts";
-import { createOrvane, type Orvane, type PageTransport } from "./orvane.ts";
+import { type BridgeFunction, createOrvane, type Orvane, type PageTransport } from "./orvane.ts";
 
 // This script runs in every page before the page's own. The shell gives it the transport, the main
-// process the groups that it answers.
+// process the functions that it answers.
 declare const transport: PageTransport;
-declare const answeredGroups: readonly GroupName[];
+declare const answeredFunctions: readonly BridgeFunction[];
 
 declare global {
   interface Window {
@@ -13,7 +12,7 @@ declare global {
 }
 
 Object.defineProperty(window, "orvane", {
-  value: createOrvane(transport, answeredGroups),
+  value: createOrvane(transport, answeredFunctions),
   enumerable: true,
   writable: false,
   configurable: false,
