@@ -1,0 +1,38 @@
+import type { CallToolResult, ContentBlock } from "@modelcontextprotocol/sdk/types.js";
+import type { ToolContentBlock, ToolOutput } from "../tool.ts";
+
+// Servers know no limit, a model's context does.
+const longestText = 100_000;
+
+/** What an agent reads of a server's answer. A reported failure is thrown. */
+export function readMcpResult(result: Partial<CallToolResult>): ToolOutput {
+  const blocks = (result.content ?? []).map(readBlock);
+  const text = blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");
+  if (result.isError) throw new Error(cut(text) || "The server reported a failure without a reason.");
+  const images = blocks.filter((block) => block.type === "image");
+  const answer = cut(text || (result.structuredContent ? JSON.stringify(result.structuredContent) : ""));
+  if (images.length === 0) return answer;
+  return answer ? [{ type: "text", text: answer }, ...images] : images;
+}
+
+function readBlock(block: ContentBlock): ToolContentBlock {
+  switch (block.type) {
+    case "text":
+      return { type: "text", text: block.text };
+    case "image":
+      return { type: "image", data: block.data, mediaType: block.mimeType };
+    case "audio":
+      return { type: "text", text: `[audio, ${block.mimeType}]` };
+    case "resource_link":
+      return { type: "text", text: `${block.name}: ${block.uri}` };
+    case "resource": {
+      const { resource } = block;
+      return { type: "text", text: "text" in resource ? resource.text : `[binary data of ${resource.uri}]` };
+    }
+  }
+}
+
+function cut(text: string): string {
+  if (text.length <= longestText) return text;
+  return `${text.slice(0, longestText)}…\n[${text.length - longestText} more characters were left out.]`;
+}
