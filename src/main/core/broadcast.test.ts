@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { DesktopWindow } from "../../desktop/desktop.ts";
-import { sendCommand, sendMenuCommand } from "./broadcast.ts";
+import { createBroadcast, sendCommand, sendMenuCommand } from "./broadcast.ts";
 
 function openWindow(state: Partial<DesktopWindow> = {}) {
   const listeners = new Set<() => void>();
@@ -41,5 +41,32 @@ test("a menu command goes to the focused window, or to the main one", () => {
   expect(pushed).toEqual([
     [focused, { type: "command", name: "new-tab" }],
     [main, { type: "command", name: "new-tab" }],
+  ]);
+});
+
+test("every open window hears of an approval before hidden windows are brought back", () => {
+  const { desktop, pushed } = openDesktop();
+  const main = openWindow({ isOpen: true }).window;
+  const closed = openWindow({ isOpen: false }).window;
+  const follow = (name: string) => () => void pushed.push(name);
+  const broadcast = createBroadcast(
+    desktop,
+    { all: new Set([main, closed]), main, quick: undefined },
+    {
+      showComputerStep: follow("step"),
+      restoreOwnWindows: follow("restore"),
+      tasksChanged: follow("tasks"),
+      followSchedules: follow("schedules"),
+    },
+  );
+  const request = { approvalId: "a", threadId: "t", toolCallId: "c", toolName: "run", input: {} };
+  broadcast({ type: "approval", request });
+  broadcast({ type: "threads", threads: [] });
+  expect(pushed).toEqual([
+    [main, { type: "approval", request }],
+    "restore",
+    "schedules",
+    [main, { type: "threads", threads: [] }],
+    "tasks",
   ]);
 });

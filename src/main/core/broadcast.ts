@@ -1,6 +1,6 @@
 import type { CommandName, MenuCommandName, UpdateMessage } from "../../bridge/updates.ts";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop.ts";
-import type { ApplicationWindows } from "./trusted-sender.ts";
+import type { ApplicationWindows } from "./application-windows.ts";
 
 export type Broadcast = (message: UpdateMessage) => void;
 

@@ -9,7 +9,8 @@ import {
 import type { PageCall, PageHost } from "../../desktop/desktop.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import { translate } from "../../shared/texts/translate.ts";
-import { type ApplicationWindows, isTrustedSender, mayCall } from "./trusted-sender.ts";
+import type { ApplicationWindows } from "./application-windows.ts";
+import { isTrustedSender, mayCall } from "./trusted-sender.ts";
 import { errorMessage, wrapResult } from "./wrap-result.ts";
 
 /**
@@ -23,8 +24,8 @@ import { errorMessage, wrapResult } from "./wrap-result.ts";
  *     });
  *
  * main.ts joins the groups. A handler of an operation with the answer `result` returns its fields and
- * throws the text that the person shall read. A group without a service has its place in
- * main/handlers/groups-to-come.ts; its functions are missing from the page's object.
+ * throws the text that the person shall read. A group whose service has not been built yet is named in
+ * main/handlers/answered-groups.ts, and missing from the page's object.
  */
 export function createChannels({
   handlers,

@@ -1,12 +1,6 @@
 import { type OperationName, quickWindowOperations } from "../../bridge/operations.ts";
 import type { DesktopWindow, PageCall } from "../../desktop/desktop.ts";
-
-/** The application's own windows, in the order in which they were opened. */
-export interface ApplicationWindows {
-  readonly all: ReadonlySet<DesktopWindow>;
-  readonly main: DesktopWindow | undefined;
-  readonly quick: DesktopWindow | undefined;
-}
+import type { ApplicationWindows } from "./application-windows.ts";
 
 /**
  * Only the top page of one of our windows is heard, and only while it is our page: not a frame in it,
