@@ -1,0 +1,92 @@
+import { stripVTControlCharacters } from "node:util";
+
+const maxHead = 10_000;
+const maxTail = 20_000;
+
+/** A command ended with another exit code than 0. The message is what the model reads. */
+export class CommandExitError extends Error {
+  override readonly name = "CommandExitError";
+  readonly code: number;
+  readonly output: string;
+
+  constructor(code: number, output: string) {
+    super(`The command ended with exit code ${code}.\n\n${output || "(no output)"}`);
+    this.code = code;
+    this.output = output;
+  }
+}
+
+/** The output as a terminal would show it in the end; of a long one, the beginning and the end. */
+export function truncateCommandOutput(text: string): string {
+  const clean = asShown(text);
+  return clean.length <= maxHead + maxTail ? clean : joinEnds(clean, clean, clean.length);
+}
+
+/** Collects a command's output without growing: the middle of a long one is forgotten. */
+export class CommandOutput {
+  private head: Buffer[] = [];
+  private headSize = 0;
+  private tail: Buffer[] = [];
+  private tailSize = 0;
+  private total = 0;
+
+  add(chunk: Buffer): void {
+    this.total += chunk.length;
+    const rest = chunk.subarray(Math.max(0, maxKept - this.headSize));
+    if (rest.length < chunk.length) {
+      this.head.push(chunk.subarray(0, chunk.length - rest.length));
+      this.headSize += chunk.length - rest.length;
+    }
+    if (rest.length === 0) return;
+    this.tail.push(rest);
+    this.tailSize += rest.length;
+    while (this.tailSize - (this.tail[0]?.length ?? 0) >= maxKept) {
+      this.tailSize -= this.tail.shift()?.length ?? 0;
+    }
+  }
+
+  get isEmpty(): boolean {
+    return this.total === 0;
+  }
+
+  /** What came since the last time. */
+  take(): string {
+    const [head, tail] = [Buffer.concat(this.head), Buffer.concat(this.tail)];
+    const isWhole = head.length + tail.length === this.total;
+    const text = isWhole
+      ? truncateCommandOutput(decode(Buffer.concat([head, tail])))
+      : joinEnds(asShown(decode(head)), asShown(decode(tail)), this.total);
+    this.head = [];
+    this.tail = [];
+    this.headSize = 0;
+    this.tailSize = 0;
+    this.total = 0;
+    return text;
+  }
+}
+
+/** More than is shown, since control characters and progress lines fall away. */
+const maxKept = 128 * 1024;
+
+/** A cut may have gone through a character: its pieces are left out. */
+const decode = (bytes: Buffer) =>
+  new TextDecoder().decode(bytes, { stream: true }).replace(/^\ufffd{1,3}/, "");
+
+function joinEnds(head: string, tail: string, total: number): string {
+  const start = head.slice(0, maxHead).replace(/\n[^\n]*$/, "");
+  const end = tail.slice(-maxTail).replace(/^[^\n]*\n/, "");
+  const left = Math.max(0, total - start.length - end.length);
+  return `${start}\n\n[… about ${left} characters left out …]\n\n${end}`.trimEnd();
+}
+
+/** Without colours, and with the last state of lines that a progress display wrote again and again. */
+function asShown(text: string): string {
+  const lines = stripVTControlCharacters(text).split("\n");
+  return lines
+    .map((line) => {
+      const end = line.endsWith("\r") ? line.length - 1 : line.length;
+      return line.slice(line.lastIndexOf("\r", end - 1) + 1, end);
+    })
+    .join("\n")
+    .trimEnd();
+}

@@ -1,0 +1,145 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { once } from "node:events";
+import { readdir, readFile } from "node:fs/promises";
+import { constants } from "node:os";
+import { setTimeout as wait } from "node:timers/promises";
+import { endProcessTree } from "../../shared/node/run-child.ts";
+import type { Platform } from "../../shared/system/platform.ts";
+import { shellCommandSpec } from "../../shared/system/shell-commands.ts";
+import { CommandOutput } from "./command-output.ts";
+
+export interface ShellOptions {
+  readonly cwd: string;
+  readonly platform: Platform;
+  readonly env: NodeJS.ProcessEnv;
+}
+
+/** Every process that a command starts inherits this variable: by it they are found, wherever they hide. */
+const markName = "AGENT_COMMAND_ID";
+const endDelayMs = 250;
+/** A command that floods its output is read this much at a time, so that everything else has its turn. */
+const bytesBeforePause = 1024 * 1024;
+const pauseMs = 10;
+
+/** One command line in the platform's shell, with all processes that it starts. */
+export class ShellProcess {
+  readonly commandLine: string;
+  readonly output = new CommandOutput();
+  /** The shell itself has ended; what it started may go on. Rejects when it could not be started. */
+  readonly exitCode: Promise<number>;
+  /** Nothing can write to the output any more. */
+  readonly closed: Promise<void>;
+  isWriting = true;
+  lastOutputAt = performance.now();
+  private readonly mark = randomUUID();
+  private readonly child: ChildProcess;
+  private bytesSincePause = 0;
+
+  constructor(commandLine: string, options: ShellOptions) {
+    this.commandLine = commandLine;
+    this.child = startShell(commandLine, options, this.mark);
+    this.exitCode = once(this.child, "exit").then(
+      ([code, signal]) => exitCodeOf(code, signal),
+      (error: Error) => {
+        throw new Error(`The shell could not be started in ${options.cwd} (${error.message}).`);
+      },
+    );
+    this.closed = new Promise((resolve) => {
+      this.child.once("close", () => {
+        this.isWriting = false;
+        resolve();
+      });
+    });
+    for (const stream of [this.child.stdout, this.child.stderr]) {
+      stream?.on("data", (chunk: Buffer) => this.collect(stream, chunk));
+    }
+  }
+
+  get id(): number {
+    return this.child.pid ?? 0;
+  }
+
+  /** Whether anything that the command started is still there. */
+  async isAlive(): Promise<boolean> {
+    return process.platform === "linux" ? (await this.markedProcesses()).length > 0 : this.hasGroup();
+  }
+
+  /** Ends everything that the command started, by force where asking does not help. */
+  async end(): Promise<void> {
+    // The number of a group that has ended may by now belong to somebody else's.
+    const isShellAlive = this.child.exitCode === null && this.child.signalCode === null;
+    if (isShellAlive || (process.platform !== "linux" && this.hasGroup())) {
+      endProcessTree(this.child, endDelayMs);
+    }
+    const delay = wait(endDelayMs);
+    sendSignal(await this.markedProcesses(), "SIGTERM");
+    await delay;
+    sendSignal(await this.markedProcesses(), "SIGKILL");
+  }
+
+  private hasGroup(): boolean {
+    if (process.platform === "win32") return this.isWriting;
+    try {
+      return process.kill(-this.id, 0);
+    } catch {
+      return false;
+    }
+  }
+
+  private collect(stream: NodeJS.ReadableStream, chunk: Buffer): void {
+    this.output.add(chunk);
+    this.lastOutputAt = performance.now();
+    this.bytesSincePause += chunk.length;
+    if (this.bytesSincePause < bytesBeforePause) return;
+    this.bytesSincePause = 0;
+    stream.pause();
+    setTimeout(() => stream.resume(), pauseMs);
+  }
+
+  /** A process may leave its group and its parent (as daemons do), but it keeps its environment. */
+  private async markedProcesses(): Promise<readonly number[]> {
+    if (process.platform !== "linux") return [];
+    const ids = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
+    const marked = await Promise.all(
+      ids.map((id) =>
+        readFile(`/proc/${id}/environ`, "latin1").then(
+          (environment) => environment.includes(`${markName}=${this.mark}`),
+          () => false,
+        ),
+      ),
+    );
+    return ids.filter((_, index) => marked[index]).map(Number);
+  }
+}
+
+function startShell(commandLine: string, options: ShellOptions, mark: string): ChildProcess {
+  const { cwd, platform } = options;
+  const env = { ...options.env, [markName]: mark, AGENT_PATH: options.env.PATH };
+  const stdio = ["ignore", "pipe", "pipe"] as const;
+  if (platform === "win32") {
+    const { bin, args, windowsVerbatimArguments } = shellCommandSpec(commandLine, platform, env);
+    return spawn(bin, args, { cwd, env, stdio: [...stdio], windowsVerbatimArguments, windowsHide: true });
+  }
+  // A login shell may set PATH anew; what was on it before must still be found.
+  const { bin, args } = shellCommandSpec(
+    `PATH="$PATH\${AGENT_PATH:+:$AGENT_PATH}"; ${commandLine}`,
+    platform,
+  );
+  // Both streams share one pipe: errors then stand between the lines where they happened.
+  const merged = ["-c", 'exec "$@" 2>&1', "sh", bin, ...args];
+  return spawn("/bin/sh", merged, { cwd, env, stdio: [...stdio], detached: true });
+}
+
+const exitCodeOf = (code: number | null, signal: NodeJS.Signals | null) =>
+  code ?? 128 + (signal ? constants.signals[signal] : 0);
+
+function sendSignal(processes: readonly number[], signal: NodeJS.Signals): void {
+  for (const id of processes) {
+    try {
+      process.kill(id, signal);
+    } catch {
+      // It has just ended, or belongs to another user.
+    }
+  }
+}
