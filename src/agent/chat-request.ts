@@ -8,6 +8,7 @@ import {
   textOf,
 } from "./history.ts";
 import { takingPauses } from "./pause.ts";
+import type { AgentTool } from "./tool.ts";
 
 /**
  * Writes the bodies of an agent's requests. Messages come last and are written one by one, so that each
@@ -17,14 +18,12 @@ export function chatRequestWriter(agent: Pick<AgentSetup, "connection" | "tools"
   const head = requestHead(agent);
   const written = new WeakMap<HistoryMessage, string>();
   return async (messages: readonly HistoryMessage[]): Promise<string> => {
-    const parts = agent.systemPrompt ? [JSON.stringify({ role: "system", content: agent.systemPrompt })] : [];
+    const parts = agent.systemPrompt ? [writeJson({ role: "system", content: agent.systemPrompt })] : [];
     const pause = takingPauses();
     for (const message of messages) {
       let part = written.get(message);
       if (part === undefined) {
-        part = chatMessages(message)
-          .map((chatMessage) => JSON.stringify(chatMessage))
-          .join(",");
+        part = chatMessages(message).map(writeJson).join(",");
         written.set(message, part);
         await pause();
       }
@@ -34,18 +33,30 @@ export function chatRequestWriter(agent: Pick<AgentSetup, "connection" | "tools"
   };
 }
 
+/** Gateways refuse half characters, which remain where a text was cut in the middle of one. */
+function writeJson(value: object): string {
+  const text = JSON.stringify(value);
+  if (!text.includes("\\ud")) return text;
+  return JSON.stringify(value, (_key, part) =>
+    typeof part === "string" ? part.replace(/\p{Surrogate}/gu, "\ufffd") : part,
+  );
+}
+
 function requestHead({ connection, tools }: Pick<AgentSetup, "connection" | "tools">): string {
   const fields = {
     model: connection.modelId,
     stream: true,
     stream_options: { include_usage: true },
     reasoning_effort: connection.reasoningEffort,
-    tools: tools.length === 0 ? undefined : tools.map(chatTool),
+    tools: tools.length === 0 ? undefined : tools.filter(isFirstOfName).map(chatTool),
   };
   return `${JSON.stringify(fields).slice(0, -1)},"messages":[`;
 }
 
-function chatTool({ name, description, inputSchema }: AgentSetup["tools"][number]) {
+const isFirstOfName = ({ name }: AgentTool, index: number, tools: readonly AgentTool[]) =>
+  tools.findIndex((tool) => tool.name === name) === index;
+
+function chatTool({ name, description, inputSchema }: AgentTool) {
   return { type: "function", function: { name, description, parameters: inputSchema } };
 }
 

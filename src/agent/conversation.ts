@@ -1,5 +1,6 @@
 import { type HistoryBlock, type HistoryMessage, interruptedCall, mendToolCalls } from "./history.ts";
 import type { LogEntry } from "./history-log.ts";
+import { takingPauses } from "./pause.ts";
 
 const charactersPerToken = 3.8;
 const tokensPerImage = 1_500;
@@ -33,8 +34,10 @@ export class Conversation {
 
   /** Takes in an earlier conversation, in portions that hold nothing else up. */
   async appendAll(messages: readonly HistoryMessage[]): Promise<void> {
-    for (let start = 0; start < messages.length; start += 50) {
-      await this.append(...messages.slice(start, start + 50));
+    const pause = takingPauses();
+    for (let start = 0; start < messages.length; start += 20) {
+      await pause();
+      await this.append(...messages.slice(start, start + 20));
     }
   }
 

@@ -86,7 +86,10 @@ function usageReporter(turn: Turn) {
 
 /** Models number their calls anew in each answer, so the ids are ours. Some providers take at most 40 characters. */
 function wantedCall(call: RequestedCall): WantedCall {
-  const wanted = { toolCallId: `call_${randomUUID().replaceAll("-", "")}`, toolName: call.name };
+  const toolCallId = `call_${randomUUID().replaceAll("-", "")}`;
+  // A name that no tool can have would have every later request refused.
+  const toolName = call.name.replace(/[^\w-]/g, "_").slice(0, 64) || "unnamed";
+  const wanted = { toolCallId, toolName };
   try {
     const input: unknown = JSON.parse(call.arguments || "{}");
     if (typeof input === "object" && input !== null) return { ...wanted, input };

@@ -1,11 +1,18 @@
 import { setImmediate } from "node:timers/promises";
 
-/** For long loops: a function that lets everything else have its turn whenever this one took its share. */
-export function takingPauses(everyMs = 8): () => Promise<void> {
-  let since = performance.now();
+const shareMs = 5;
+let lastInLine: Promise<void> = Promise.resolve();
+
+/**
+ * For long loops: a function that lets everything else have its turn when the loop has taken its share of
+ * time. Loops that run side by side go on one at a time, so that their shares don't add up.
+ */
+export function takingPauses(): () => Promise<void> {
+  let since = Number.NEGATIVE_INFINITY;
   return async () => {
-    if (performance.now() - since < everyMs) return;
-    await setImmediate();
+    if (performance.now() - since < shareMs) return;
+    lastInLine = lastInLine.then(() => setImmediate());
+    await lastInLine;
     since = performance.now();
   };
 }

@@ -19,12 +19,12 @@ const textsOf = (messages: readonly ChatMessage[] = []) => messages.map((message
 test("a task goes from the message over tool calls to the answer", async () => {
   const picture = { type: "image", data: "aGk=", mediaType: "image/png" } as const;
   await using gateway = await openGateway(
-    call(["look", { path: "a" }], ["show", {}], ["missing", {}]),
+    call(["look", { path: "a" }], ["show", {}], ["no such!", {}]),
     say("\n\n", "It says ", "hello."),
     say("Bye."),
   );
   const runtime = await openRuntime();
-  const look = tool("look", async (input) => `${JSON.stringify(input)} holds hello`);
+  const look = tool("look", async (input) => `${JSON.stringify(input)} holds hello${"🙂".charAt(0)}`);
   const show = tool("show", async () => [{ type: "text", text: "Here:" }, picture]);
   const agent: AgentSetup = { connection: gateway.connection, tools: [look, show] };
   const { sessionId, turn } = await runtime.start({ ...agent, prompt: "What does it say?" });
@@ -41,12 +41,12 @@ test("a task goes from the message over tool calls to the answer", async () => {
   expect(textsOf(gateway.requests[1]?.messages)).toEqual([
     "What does it say?",
     null,
-    '{"path":"a"} holds hello',
+    '{"path":"a"} holds hello\ufffd',
     [
       { type: "text", text: "Here:" },
       { type: "image_url", image_url: { url: "data:image/png;base64,aGk=" } },
     ],
-    'There is no tool named "missing".',
+    'There is no tool named "no_such_".',
   ]);
 
   // The totals begin anew with each run.

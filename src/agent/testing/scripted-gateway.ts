@@ -14,7 +14,7 @@ export interface ChatRequest {
 export interface ChatMessage {
   readonly role: string;
   readonly content: unknown;
-  readonly tool_calls?: readonly { readonly id: string }[];
+  readonly tool_calls?: readonly { readonly id: string; readonly function: { readonly name: string } }[];
   readonly tool_call_id?: string;
 }
 
@@ -28,7 +28,7 @@ export async function openGateway(...answers: readonly Answer[]) {
     const text = Buffer.concat(chunks).toString();
     const request = { text, messages: JSON.parse(text).messages as ChatMessage[] };
     requests.push(request);
-    const problem = findProblem(request.messages);
+    const problem = findProblem(request.messages) ?? (text.includes("\\ud") ? "half a character" : undefined);
     const answer = problem ? refuse(400, problem) : (waiting.shift() ?? refuse(500, "no answer is left"));
     await answer(response, request);
   });
@@ -55,6 +55,8 @@ export async function openGateway(...answers: readonly Answer[]) {
 function findProblem(messages: readonly ChatMessage[]): string | undefined {
   let open: string[] = [];
   for (const message of messages) {
+    const names = message.tool_calls?.map((call) => call.function.name) ?? [];
+    if (!names.every((name) => /^[\w-]{1,64}$/.test(name))) return `no tool can be called ${names}`;
     if (message.role === "tool") {
       if (!open.includes(message.tool_call_id ?? "")) return `no call ${message.tool_call_id}`;
       open = open.filter((id) => id !== message.tool_call_id);
