@@ -37,12 +37,14 @@ export interface MessageArguments {
   "core.chatActions.export.startedAt": { date: Text };
   "core.chatActions.export.workTime": { minutes: Text; runs: Text };
   "core.chatQueue.imagesDigest": { count: number };
+  "core.chatQueue.maxQueuedReached": { max: Text };
   "core.codeReview.fixPrompt.bodyLine": { body: Text };
   "core.codeReview.fixPrompt.intro": { severity: Text };
   "core.codeReview.fixPrompt.locationFile": { file: Text };
   "core.codeReview.fixPrompt.locationWithLine": { file: Text; line: Text };
   "core.codeReview.fixPrompt.outro": { loc: Text };
   "core.codeReview.fixPrompt.titleLine": { title: Text };
+  "core.engine.errors.budgetFullContinue": { budget: Text };
   "core.engine.notices.worktreeApplied": { count: number };
   "core.engine.notices.movedToLocalWithFiles": { count: number };
   "core.engine.notices.approvalTimedOut": { minutes: number };
@@ -51,6 +53,11 @@ export interface MessageArguments {
   "core.engine.notices.lintRound": { round: Text; max: Text; count: number };
   "core.engine.notices.redone": { count: number };
   "core.engine.notices.undone": { count: number };
+  "core.engine.notices.effortChanged": { effort: Text };
+  "core.engine.notices.modelChanged": { from: Text; to: Text };
+  "core.engine.notices.lintBlocked": { command: Text; reason: Text };
+  "core.engine.notices.lintTimedOut": { command: Text; seconds: Text };
+  "core.engine.notices.lintPassed": { round: Text; max: Text };
   "core.gateway.accountFetchFailed": { status: Text };
   "core.gateway.modelsFetchFailed": { status: Text };
   "core.gateway.notFoundAtUrl": { url: Text };
@@ -78,6 +85,7 @@ export interface MessageArguments {
   "core.main.notices.prCreated": { number: Text; url: Text };
   "core.main.notices.prMerged": { number: Text; url: Text };
   "core.main.warnings.profileSwitchedUnreachable": { error: Text };
+  "core.mcp.errors.duplicateName": { name: Text };
   "core.permissions.ask.mcpToolServer": { server: Text };
   "core.permissions.ask.userRule": { source: Text; rule: Text };
   "core.permissions.ask.criticalDelete": { what: Text };
@@ -120,6 +128,9 @@ export interface MessageArguments {
   "core.terminal.shellNotExecutable": { shell: Text };
   "core.fixes.rulesNotApproved": { count: number };
   "core.fixes.repoRules.detail": { project: Text; rules: Text };
+  "core.fixes.queueReturned": { reason: Text };
+  "core.fixes.lint.noChange": { count: Text; summary: Text };
+  "core.fixes.lint.maxRounds": { max: Text; count: Text; summary: Text };
   "core.signIn.errors.unreachable": { url: Text };
   "core.toolErrors.failed.screenshot": { detail: Text };
   "core.toolErrors.failed.computer": { detail: Text };

@@ -1,0 +1,45 @@
+import { useCallback, useSyncExternalStore } from "react";
+
+/**
+ * State that lives outside React, so that a push of the main process renders only what shows the
+ * part that changed. Later operations read what is true then, never what a render captured.
+ */
+export interface Store<State extends object> {
+  get(): State;
+  /** Merges a change. A function gets the state as it is at that moment. */
+  set(change: Partial<State> | ((state: State) => Partial<State>)): void;
+  subscribe(listener: () => void): () => void;
+}
+
+export function createStore<State extends object>(initial: State): Store<State> {
+  let state = initial;
+  const listeners = new Set<() => void>();
+  return {
+    get: () => state,
+    set(change) {
+      const changed = typeof change === "function" ? change(state) : change;
+      const isSame = Object.entries(changed).every(([key, value]) =>
+        Object.is(state[key as keyof State], value),
+      );
+      if (isSame) return;
+      state = { ...state, ...changed };
+      for (const listener of [...listeners]) listener();
+    },
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+}
+
+/**
+ * A part of a store's state; the component renders again only when that part is another value. Select
+ * what is in the state, never a record or list made anew.
+ */
+export function useStore<State extends object, Part>(
+  store: Store<State>,
+  select: (state: State) => Part,
+): Part {
+  const read = useCallback(() => select(store.get()), [store, select]);
+  return useSyncExternalStore(store.subscribe, read);
+}
