@@ -1,0 +1,128 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdir, readFile, readlink, realpath, rm, statfs } from "node:fs/promises";
+import { connect } from "node:net";
+import { hostname } from "node:os";
+import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { setTimeout as wait } from "node:timers/promises";
+import { isProcessAlive } from "../../shared/node/is-process-alive.ts";
+import { endProcessTree } from "../../shared/node/run-child.ts";
+import { type BrowserOptions, browserFlags, type Machine, windowFlags } from "./browser-flags.ts";
+import { DevToolsPipe, ignoreRefusal } from "./devtools-pipe.ts";
+
+const endingMs = 3_000;
+
+/** A running browser without a window. It ends with this process, however that ends. */
+export class BrowserProcess {
+  readonly pipe: DevToolsPipe;
+  readonly processId: number;
+  /** Resolves when the process has ended: "closed" when it was asked to, by us or by the person. */
+  readonly ended: Promise<"closed" | "crashed">;
+  private readonly program: string;
+  private readonly child: ChildProcess;
+  private readonly options: BrowserOptions;
+  private readonly machine: Machine;
+
+  static async start(program: string, options: BrowserOptions): Promise<BrowserProcess> {
+    await mkdir(options.profileFolder, { recursive: true, mode: 0o700 });
+    await waitForFormerBrowser(options.profileFolder);
+    const machine = await readMachine();
+    const child = spawn(program, browserFlags(options, machine), {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      // Ctrl+C in a terminal is for the application, which closes its windows itself.
+      detached: process.platform !== "win32",
+      env: { ...process.env, LANGUAGE: options.locale.replace("-", "_") },
+    });
+    // Rejects when the program can't be started.
+    await once(child, "spawn");
+    const browser = new BrowserProcess(program, options, machine, child);
+    await browser.pipe.browser.send("Browser.getVersion");
+    return browser;
+  }
+
+  private constructor(program: string, options: BrowserOptions, machine: Machine, child: ChildProcess) {
+    this.program = program;
+    this.options = options;
+    this.machine = machine;
+    this.child = child;
+    this.processId = child.pid as number;
+    this.pipe = new DevToolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    this.ended = once(child, "exit").then(([code]) => (code === 0 ? "closed" : "crashed"));
+  }
+
+  /**
+   * Opens a window without tabs and address field. The protocol has no command for it; a further start
+   * of the program does it, by handing its arguments to the running one. Where that happens over a
+   * socket, we write to it ourselves, which saves a tenth of a second.
+   */
+  async openWindow(address: string): Promise<void> {
+    const flags = windowFlags(address, this.options.profileFolder, this.machine);
+    if (process.platform !== "win32" && (await this.handOver(flags))) return;
+    const child = spawn(this.program, flags, { stdio: "ignore" });
+    await once(child, "exit");
+  }
+
+  private async handOver(flags: readonly string[]): Promise<boolean> {
+    try {
+      // The link in the profile leads to a path that is short enough for a socket.
+      const path = await realpath(join(this.options.profileFolder, "SingletonSocket"));
+      const socket = connect(path);
+      socket.end(["START", process.cwd(), this.program, ...flags].join("\0"));
+      let answer = "";
+      for await (const chunk of socket) answer += chunk;
+      return answer.startsWith("ACK");
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === undefined) throw error;
+      return false;
+    }
+  }
+
+  /** The port for tests, which the browser chose itself. */
+  async readTestPort(): Promise<number> {
+    const text = await readFile(join(this.options.profileFolder, "DevToolsActivePort"), "utf8");
+    return Number(text.split("\n")[0]);
+  }
+
+  /** Ends the browser with all its windows; no page is asked. */
+  async dispose(): Promise<void> {
+    if (this.child.exitCode === null && this.child.signalCode === null) {
+      this.pipe.browser.send("Browser.close").catch(ignoreRefusal);
+      const timer = setTimeout(() => endProcessTree(this.child), endingMs);
+      await this.ended;
+      clearTimeout(timer);
+    }
+  }
+}
+
+async function readMachine(): Promise<Machine> {
+  const sharedMemory =
+    process.platform === "linux" ? await statfs("/dev/shm").catch(() => undefined) : undefined;
+  return {
+    platform: process.platform,
+    isRoot: process.getuid?.() === 0,
+    hasX11: Boolean(process.env.DISPLAY),
+    sharedMemoryBytes: sharedMemory ? sharedMemory.bavail * sharedMemory.bsize : Number.POSITIVE_INFINITY,
+  };
+}
+
+/**
+ * The browser of an application that was killed a moment ago is still ending. A new one would hand its
+ * start over to it and end, too. A lock that nobody holds any more may bear another machine's name, as
+ * in a container that was started again, and would then keep the browser from starting at all.
+ */
+async function waitForFormerBrowser(profileFolder: string): Promise<void> {
+  if (process.platform === "win32") return;
+  const lock = join(profileFolder, "SingletonLock");
+  const deadline = Date.now() + endingMs;
+  for (;;) {
+    const holder = await readlink(lock).catch(() => undefined);
+    if (holder === undefined) return;
+    const at = holder.lastIndexOf("-");
+    const processId = Number(holder.slice(at + 1));
+    const isHeld = holder.slice(0, at) === hostname() && isProcessAlive(processId);
+    if (!isHeld || Date.now() > deadline) break;
+    await wait(20);
+  }
+  await rm(lock, { force: true });
+}
