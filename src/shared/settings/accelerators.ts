@@ -1,3 +1,4 @@
+import { remember } from "../remember.ts";
 import type { Platform } from "../system/platform.ts";
 
 /**
@@ -135,11 +136,17 @@ export function normalizeAccelerator(value: unknown): string | undefined {
 }
 
 /** The keys that a person presses for it: two accelerators collide when these are equal. */
-export function pressedKeys(accelerator: string, platform: Platform): string | undefined {
-  const parsed = parseAccelerator(accelerator);
-  if (!parsed || platform === "darwin") return parsed && composeAccelerator(parsed);
-  return composeAccelerator({ ...parsed, cmdOrCtrl: parsed.cmdOrCtrl || parsed.ctrl, ctrl: false });
-}
+export const pressedKeys = (accelerator: string, platform: Platform): string | undefined =>
+  keysOn(platform)(accelerator);
+
+// Remembered because every key press is compared with the accelerators of all commands.
+const keysOn = remember((platform: Platform) =>
+  remember((accelerator: string) => {
+    const parsed = parseAccelerator(accelerator);
+    if (!parsed || platform === "darwin") return parsed && composeAccelerator(parsed);
+    return composeAccelerator({ ...parsed, cmdOrCtrl: parsed.cmdOrCtrl || parsed.ctrl, ctrl: false });
+  }),
+);
 
 /** What a keyboard event tells of a key press. */
 export interface KeyPress {
