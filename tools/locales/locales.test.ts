@@ -1,0 +1,49 @@
+import { readFile } from "node:fs/promises";
+import { expect, test } from "vitest";
+import { flattenCatalog } from "../../src/shared/texts/catalogue.ts";
+import type { LocaleCode } from "../../src/shared/texts/locales.ts";
+import { checkCatalogue } from "./catalogue-faults.ts";
+import { checkCatalogues } from "./check.ts";
+import { argumentTypes } from "./write-argument-types.ts";
+
+test("no text of any language breaks a rule", async () => {
+  const reports = [...(await checkCatalogues()).values()];
+  expect(reports.flatMap(({ faults }) => faults)).toEqual([]);
+});
+
+test("the types of the arguments are those of the English texts", async () => {
+  const written = await readFile(new URL("../../src/locales/en/arguments.ts", import.meta.url), "utf8");
+  expect(written, "run `npm run texts`").toBe(argumentTypes());
+});
+
+const files = "{count, plural, one {# file} other {# files}}";
+
+test.each<[LocaleCode, string, string, readonly string[]]>([
+  ["de", files, "{count, plural, one {# Datei} other {# Dateien}}", []],
+  ["ja", files, "{count, plural, other {#}}", []],
+  ["tr", files, "{count} dosya", []],
+  ["ru", files, "{count, plural, one {#} other {#}}", ['lacks the branch "few"', 'lacks the branch "many"']],
+  ["de", files, "{count, plural, one {#} few {#} other {#}}", ['has the branch "few"']],
+  ["de", files, "{count, plural, one {#}}", ['has no branch "other"']],
+  ["de", "Hi {name}", "Hallo {Name}", ["takes other arguments than name"]],
+  ["de", "Hi {name}", "Hallo {name", ["takes other arguments", "has a brace without its match"]],
+  ["it", "Hi {name}", "Nome dell'{name}", ["quotes with an apostrophe", "brace", "arguments"]],
+  ["de", "Loading…", "Lädt...", ["has three full stops", "differs in its ellipsis"]],
+  ["de", "Find (⌘F) or (⌘⇧F)", "(⌘⇧F), (⌘F)", []],
+  ["de", "Find (⌘F)", "Suchen (Strg+F)", ["names other keys"]],
+  ["de", " · no key", "· kein Schlüssel ", ["begins with other white space", "ends with white space"]],
+  ["de", "Quit Tavrino", "Beenden", ['differs in "Tavrino"']],
+])("in %s, %j as %j is told: %j", (locale, english, text, expected) => {
+  const catalogue = (content: string) => flattenCatalog({ core: { text: content } });
+  const { faults } = checkCatalogue(locale, catalogue(text), catalogue(english));
+  expect(faults).toHaveLength(expected.length);
+  for (const part of expected) expect(faults.join("\n")).toContain(part);
+});
+
+test("what a language lacks is missing, and what English lacks is a fault", () => {
+  const english = flattenCatalog({ core: { a: "A" }, win: { core: { b: "B" } } });
+  expect(checkCatalogue("de", flattenCatalog({ core: { c: "C" } }), english)).toEqual({
+    faults: ["de core.c: is no key of the English catalogue"],
+    missing: ["core.a", "win.core.b", "core.b"],
+  });
+});
