@@ -1,4 +1,6 @@
-export type PermissionKind = "files" | "microphone" | "accessibility" | "screen";
+/** In the order in which the person is asked for them. */
+export const permissionKinds = ["files", "microphone", "accessibility", "screen"] as const;
+export type PermissionKind = (typeof permissionKinds)[number];
 
 export type PermissionState = "granted" | "denied" | "unknown";
 
@@ -9,3 +11,6 @@ export interface OsPermissionStatus extends Readonly<Record<PermissionKind, Perm
   /** The computer helper answered. */
   readonly helper?: boolean;
 }
+
+export const missingPermissions = (status: OsPermissionStatus): readonly PermissionKind[] =>
+  permissionKinds.filter((kind) => status[kind] !== "granted");
