@@ -35,9 +35,9 @@ export class Conversation {
   /** Takes in an earlier conversation, in portions that hold nothing else up. */
   async appendAll(messages: readonly HistoryMessage[]): Promise<void> {
     const pause = takingPauses();
-    for (let start = 0; start < messages.length; start += 20) {
+    for (let start = 0; start < messages.length; start += 50) {
       await pause();
-      await this.append(...messages.slice(start, start + 20));
+      await this.append(...messages.slice(start, start + 50));
     }
   }
 

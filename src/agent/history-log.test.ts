@@ -2,13 +2,12 @@ import { appendFile, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { HistoryMessage } from "./history.ts";
-import { never, openRuntime, signpost, tool } from "./testing/open-runtime.ts";
-import { call, openGateway, say } from "./testing/scripted-gateway.ts";
+import { call, contentsOf, never, openGateway, openRuntime, signpost, tool } from "./testing/open-runtime.ts";
 
 const logOf = (dataFolder: string, sessionId: string) => join(dataFolder, "sessions", `${sessionId}.jsonl`);
 
 test("after a crash in the middle of a tool call the conversation goes on", async () => {
-  await using gateway = await openGateway(call(["work", {}], ["work", {}]), say("I see."));
+  const { gateway, connection } = await openGateway(call("work", "work"), { text: "I see." });
   const { reached, reach } = signpost();
   const results = ["finished"];
   const work = tool("work", async () => {
@@ -18,7 +17,6 @@ test("after a crash in the middle of a tool call the conversation goes on", asyn
     return never();
   });
   const crashed = await openRuntime();
-  const { connection } = gateway;
   const { sessionId } = await crashed.start({ connection, tools: [work], prompt: "Go" });
   await reached;
   const log = logOf(crashed.dataFolder, sessionId);
@@ -30,11 +28,8 @@ test("after a crash in the middle of a tool call the conversation goes on", asyn
   const initialMessages = await next.readLiveMessages(sessionId);
   const { turn } = await next.start({ connection, tools: [work], initialMessages, prompt: "What happened?" });
   expect(await turn).toBe("done");
-  const results2 = gateway.requests.at(-1)?.messages.filter((message) => message.role === "tool");
-  expect(results2?.map((message) => message.content)).toEqual([
-    "finished",
-    expect.stringContaining("interrupted"),
-  ]);
+  const interrupted = expect.stringContaining("interrupted");
+  expect(contentsOf(gateway)).toEqual(["Go", null, "finished", interrupted, "What happened?"]);
   expect(await next.readLiveMessages("../sessions/x")).toBeUndefined();
 });
 
@@ -42,26 +37,25 @@ test("a step of a long conversation writes only what is new", async () => {
   const initialMessages = Array.from({ length: 3_000 }, (_, index): HistoryMessage => {
     return { role: index % 2 ? "assistant" : "user", content: `${index} ${"word ".repeat(200)}` };
   });
-  await using gateway = await openGateway(say("One."), say("Two."));
+  const { connection } = await openGateway({ text: "One." }, { text: "Two." });
   const runtime = await openRuntime();
-  const { connection } = gateway;
   const { sessionId, turn } = await runtime.start({ connection, tools: [], initialMessages, prompt: "1" });
   await turn;
   const log = logOf(runtime.dataFolder, sessionId);
   const before = await readFile(log);
+  expect(before.length).toBeGreaterThan(3_000_000);
   await runtime.send({ sessionId, prompt: "2" });
   const after = await readFile(log);
   expect(after.subarray(0, before.length).equals(before)).toBe(true);
   expect(after.length - before.length).toBeLessThan(500);
-  expect(before.length).toBeGreaterThan(3_000_000);
 });
 
-test("a session restored to an earlier run knows what was said before it, also what was compacted since", async () => {
-  await using gateway = await openGateway(say("One."), say("Two."), say("Three."), say("Else."));
+test("a session is restored to before a run, also when its history was compacted since", async () => {
+  const { gateway, connection } = await openGateway({ text: "One." }, { text: "Two." }, { text: "Three." });
   const runtime = await openRuntime();
   let isLarge = false;
   const agent = {
-    connection: { ...gateway.connection, contextTokens: 10 },
+    connection: { ...connection, contextTokens: 10 },
     tools: [],
     compact: () => (isLarge ? { messages: [{ role: "user", content: "Summary" } as const] } : undefined),
   };
@@ -70,12 +64,12 @@ test("a session restored to an earlier run knows what was said before it, also w
   await runtime.send({ sessionId, prompt: "2", checkpoint: "snapshot-2" });
   isLarge = true;
   await runtime.send({ sessionId, prompt: "3" });
-  expect(gateway.requests.at(-1)?.messages).toEqual([{ role: "user", content: "Summary" }]);
+  expect(contentsOf(gateway)).toEqual(["Summary"]);
 
   const restored = await runtime.restore({ ...agent, sessionId, runCount: 2 });
   expect(restored.checkpoint).toBe("snapshot-2");
   isLarge = false;
-  await runtime.send({ sessionId: restored.sessionId, prompt: "Else" });
-  expect(gateway.requests.at(-1)?.messages.map((message) => message.content)).toEqual(["1", "One.", "Else"]);
+  await runtime.send({ sessionId: restored.sessionId, prompt: "Something else" });
+  expect(contentsOf(gateway)).toEqual(["1", "One.", "Something else"]);
   await expect(runtime.restore({ ...agent, sessionId, runCount: 9 })).rejects.toThrow("no run 9");
 });

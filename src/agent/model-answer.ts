@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { brokenOff, ModelRequestError } from "./model-request-error.ts";
+import { brokenOff, ModelRequestError, saysTooLong } from "./model-request-error.ts";
 
 export interface RequestedCall {
   name: string;
@@ -43,7 +43,8 @@ export class ModelAnswer {
       return;
     }
     const chunk = chunkSchema.safeParse(parseJson(data)).data;
-    if (!chunk || chunk.error || eventName === "error") throw new ModelRequestError(data);
+    if (!chunk) throw new ModelRequestError(`Not an answer of a model: ${data}`);
+    if (chunk.error || eventName === "error") throw new ModelRequestError(data, saysTooLong(data));
     this.modelId ??= chunk.model ?? undefined;
     if (chunk.usage) this.usage = tokenCounts(chunk.usage);
     const choice = chunk.choices?.[0];

@@ -1,4 +1,4 @@
-const longestBody = 10_000;
+const longestMessage = 10_000;
 
 /** A model request that failed. The message holds all that callers and people learn about it. */
 export class ModelRequestError extends Error {
@@ -6,16 +6,15 @@ export class ModelRequestError extends Error {
   /** The conversation does not fit into the model's context. */
   readonly isTooLong: boolean;
 
-  constructor(message: string, status?: number) {
-    super(message.slice(0, longestBody));
-    const isAboutRequest = status === undefined || status === 400 || status === 413 || status === 422;
-    this.isTooLong = status === 413 || (isAboutRequest && saysTooLong.test(this.message));
+  constructor(message: string, isTooLong = false) {
+    super(message.slice(0, longestMessage));
+    this.isTooLong = isTooLong;
   }
 }
 
-// Each provider has its own words. Limits on tokens per day or minute must not match.
-const saysTooLong =
-  /context[_ -]?(length|window|size|limit)|(prompt|input|request|conversation|messages) (is|are|was|were) too (long|large)|too many (input|prompt) tokens/i;
+/** Each provider has its own words for it. */
+export const saysTooLong = (text: string) =>
+  /\bcontext|maximum[^\n]*tokens|too long|too many tokens/i.test(text);
 
 /** Platforms report a lost connection as a TypeError whose cause says more. */
 export function describeNetworkFailure(error: unknown): string {

@@ -112,10 +112,10 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
   }
 
   return {
-    async start(request) {
-      const message = userMessage(request.prompt, request.userImages);
-      const [sessionId, session] = await open(request, request.initialMessages ?? []);
-      const turn = session.run(message, request.checkpoint);
+    async start({ prompt, userImages, initialMessages = [], checkpoint, ...agent }) {
+      const message = userMessage(prompt, userImages);
+      const [sessionId, session] = await open(agent, initialMessages);
+      const turn = session.run(message, checkpoint);
       // Its failure is an event, too, so nobody has to wait for the turn.
       turn.catch(() => {});
       return { sessionId, turn };
@@ -142,10 +142,10 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
       return messages && mendToolCalls(messages, interruptedCall());
     },
 
-    async restore(request) {
-      const earlier = await readLog(request.sessionId, request.runCount);
-      if (!earlier) throw new Error(`Session ${request.sessionId} has no run ${request.runCount}.`);
-      const [sessionId] = await open(request, earlier.messages);
+    async restore({ sessionId: source, runCount, ...agent }) {
+      const earlier = await readLog(source, runCount);
+      if (!earlier) throw new Error(`Session ${source} has no run ${runCount}.`);
+      const [sessionId] = await open(agent, earlier.messages);
       return { sessionId, checkpoint: earlier.checkpoint };
     },
 

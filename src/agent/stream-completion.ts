@@ -1,7 +1,7 @@
 import { createParser } from "eventsource-parser";
 import type { ModelConnection } from "./agent.ts";
 import { type AnswerListener, ModelAnswer } from "./model-answer.ts";
-import { describeNetworkFailure, ModelRequestError } from "./model-request-error.ts";
+import { describeNetworkFailure, ModelRequestError, saysTooLong } from "./model-request-error.ts";
 import { untilAborted } from "./until-aborted.ts";
 
 /**
@@ -46,10 +46,9 @@ async function refusal(response: Response, signal: AbortSignal): Promise<ModelRe
     signal,
     response.text().catch(() => ""),
   );
-  return new ModelRequestError(
-    `HTTP ${response.status}: ${text.trim() || response.statusText}`,
-    response.status,
-  );
+  const { status, statusText } = response;
+  const isTooLong = status === 413 || (status === 400 && saysTooLong(text));
+  return new ModelRequestError(`HTTP ${status}: ${text.trim() || statusText}`, isTooLong);
 }
 
 async function readEvents(

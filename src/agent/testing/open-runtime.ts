@@ -1,11 +1,34 @@
 import { mkdtemp } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { onTestFinished } from "vitest";
+import { Gateway } from "../../../tools/gateway/gateway.ts";
+import type { Reply } from "../../../tools/gateway/reply.ts";
+import type { ModelConnection } from "../agent.ts";
 import type { AgentEvent } from "../events.ts";
 import { createRuntime, type RuntimeOptions } from "../runtime.ts";
 import type { AgentTool } from "../tool.ts";
 
-/** For tests: a runtime with a folder of its own that approves every call and remembers its events. */
+/** A gateway that is closed with the test, and the connection to it. */
+export async function openGateway(...replies: readonly Reply[]) {
+  const gateway = await Gateway.open();
+  onTestFinished(() => gateway.close());
+  gateway.answer(...replies);
+  const baseUrl = `${gateway.url}/api/v1`;
+  const connection: ModelConnection = { modelId: "gpt-6-luna", apiKey: gateway.key, baseUrl };
+  return { gateway, connection };
+}
+
+/** An answer that calls these tools. */
+export const call = (...names: readonly string[]): Reply => ({
+  toolCalls: names.map((name) => ({ name, input: {} })),
+});
+
+/** What was said in the latest request, or in another one. */
+export const contentsOf = ({ chats }: Gateway, index = -1) =>
+  chats.at(index)?.messages.map((message) => message.content);
+
+/** A runtime with a folder of its own that approves every call and remembers its events. */
 export async function openRuntime(options: Partial<RuntimeOptions> = {}) {
   const dataFolder = await mkdtemp(join(tmpdir(), "agent-"));
   const requestToolApproval = async () => ({ approved: true });
