@@ -31,3 +31,35 @@ export type SshTestResult =
       /** Only with "host-key-unknown": what the person compares before trusting the key. */
       readonly fingerprints?: readonly string[];
     };
+
+export const sshConnectionFields = ["name", "host", "user", "port", "identityFile"] as const;
+export type SshConnectionField = (typeof sshConnectionFields)[number];
+
+const isFilled = (value: unknown): boolean => typeof value === "string" && value.trim() !== "";
+
+/** The text stands on the command line of ssh: it must not look like an option, nor mean anything to a shell. */
+const isArgument = (value: unknown, maxLength: number, unsafe?: RegExp): boolean => {
+  const text = typeof value === "string" ? value.trim() : "-";
+  return text.length <= maxLength && !text.startsWith("-") && !text.includes("\0") && !unsafe?.test(text);
+};
+
+const isPort = (value: unknown): boolean =>
+  Number.isInteger(value) && Number(value) > 0 && Number(value) < 65_536;
+
+const fieldChecks: Readonly<Record<SshConnectionField, (value: unknown) => boolean>> = {
+  name: (value) => isFilled(value) && String(value).trim().length <= 60,
+  host: (value) => isFilled(value) && isArgument(value, 255, /[\s"'`$;&|<>\\]/),
+  user: (value) => isArgument(value ?? "", 64, /[\s"'`$;&|<>\\@]/),
+  port: (value) => value === undefined || value === null || isPort(value),
+  identityFile: (value) => isArgument(value ?? "", 1024),
+};
+
+/** The first field that can't be used, or null. */
+export const validateSshConnection = (
+  connection: Readonly<Partial<Record<SshConnectionField, unknown>>>,
+): SshConnectionField | null =>
+  sshConnectionFields.find((field) => !fieldChecks[field](connection[field])) ?? null;
+
+/** How a project on a server is listed among the others. */
+export const remoteProjectPath = (connectionId: string, folder: string): string =>
+  `ssh://${connectionId}${folder.startsWith("/") ? "" : "/"}${folder}`;

@@ -1,5 +1,8 @@
 /** When a command of the person runs by itself. */
-export type HookEvent = "after_edit" | "before_tool" | "after_tool" | "task_done";
+export const hookEvents = ["after_edit", "before_tool", "after_tool", "task_done"] as const;
+export type HookEvent = (typeof hookEvents)[number];
+
+export const hookTimeoutRange = { min: 1, max: 300 };
 
 export interface HookEntry {
   readonly id: string;

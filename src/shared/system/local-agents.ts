@@ -76,3 +76,10 @@ export type LocalAgentKeys = { readonly [Id in LocalAgentId]?: { readonly previe
 export type StoredAgentKey =
   /** Not persisted: without a keychain it lives until the application ends. */
   { readonly ok: true; readonly persisted: boolean } | { readonly ok: false; readonly error: "invalid" };
+
+/** What windows may show of a stored key. */
+export function agentKeyPreview(key: string): string {
+  const text = key.trim();
+  const prefix = /^[a-z]{2,4}[-_]/i.exec(text)?.[0] ?? "";
+  return text.length < 12 ? "…" : `${prefix}…${text.slice(-4)}`;
+}

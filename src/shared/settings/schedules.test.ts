@@ -1,0 +1,90 @@
+import { expect, test } from "vitest";
+import { parseCronExpression, parseCronField } from "./cron.ts";
+import { nextRunTime } from "./next-run-time.ts";
+import type { ScheduleSettings } from "./schedules.ts";
+import { validateSchedule } from "./validate-schedule.ts";
+
+const input = { name: " Nightly ", projectPath: "/project", prompt: "Check", frequency: "daily" };
+
+test("what a schedule leaves out has its default", () => {
+  expect(validateSchedule({ ...input, minute: 75, mode: "sometimes", budgetUsd: "0.123456" })).toEqual({
+    ok: true,
+    value: {
+      name: "Nightly",
+      projectPath: "/project",
+      prompt: "Check",
+      modelId: null,
+      frequency: "daily",
+      minute: 0,
+      hour: 9,
+      dayOfWeek: 1,
+      target: "new_thread",
+      mode: "plan",
+      budgetUsd: 0.1235,
+      missedPolicy: "run_once",
+      enabled: true,
+    },
+  });
+});
+
+test.each([
+  [null, "Invalid scheduled task data."],
+  [{ ...input, name: " " }, "Enter a task name."],
+  [{ ...input, projectPath: "project" }, "Select a valid project."],
+  [{ ...input, prompt: "" }, "Enter the prompt to run."],
+  [{ ...input, frequency: "yearly" }, "Invalid schedule frequency."],
+  [{ ...input, frequency: "cron", cronExpr: "* 24 * * *" }, "Invalid hour field (0–23)."],
+  [{ ...input, mode: "full" }, "Full access cannot be used in scheduled tasks."],
+  [{ ...input, budgetUsd: 1000.01 }, "Per-run budget must be between 0 and 1000 USD."],
+  [{ ...input, budgetUsd: 0.00001 }, "Per-run budget must be between 0 and 1000 USD."],
+])("a wrong schedule is refused with its reason %#", (wrong, error) => {
+  expect(validateSchedule(wrong)).toEqual({ ok: false, error });
+});
+
+test.each([
+  ["*/15", 0, 59, [0, 15, 30, 45]],
+  ["5/20", 0, 59, [5, 25, 45]],
+  ["1-3,9", 1, 12, [1, 2, 3, 9]],
+  ["5-7", 0, 6, [5, 6, 0]],
+  ["7", 0, 6, [0]],
+  ["8", 0, 6, undefined],
+  ["*/7", 0, 6, undefined],
+  ["0/0", 0, 59, undefined],
+  ["*/60", 0, 59, undefined],
+  ["1,,2", 0, 59, undefined],
+  ["5-3", 0, 59, undefined],
+  ["MON", 0, 6, undefined],
+  ["", 0, 59, undefined],
+])("the cron field %j from %d to %d holds %j", (text, min, max, expected) => {
+  const values = parseCronField(text, min, max, max === 6);
+  expect(values && [...values]).toEqual(expected);
+});
+
+test("a cron expression has exactly five fields", () => {
+  for (const text of ["", "@daily", "* * * * * *"]) {
+    expect(parseCronExpression(text)).toMatchObject({ error: expect.stringContaining("must have 5 fields") });
+  }
+});
+
+/** Local time, as people set their schedules. 1 March 2027 is a Monday. */
+const at = (day: number, hour: number, minute = 0, second = 0) =>
+  new Date(2027, 2, day, hour, minute, second).getTime();
+const cron = (cronExpr: string) => ({ frequency: "cron", cronExpr }) as const;
+
+test.each<[Partial<ScheduleSettings>, number, number | null]>([
+  [{ frequency: "hourly", minute: 0 }, at(1, 10), at(1, 11)],
+  [{ frequency: "hourly", minute: 30 }, at(1, 10, 29, 59), at(1, 10, 30)],
+  [{ frequency: "daily" }, at(1, 8, 59, 59), at(1, 9)],
+  [{ frequency: "daily" }, at(1, 9, 0, 30), at(2, 9)],
+  [{ frequency: "weekly", dayOfWeek: 1 }, at(1, 9), at(8, 9)],
+  [{ frequency: "weekly", dayOfWeek: 0 }, at(1, 9), at(7, 9)],
+  [cron("0 9 * * 1-5"), at(5, 9), at(8, 9)],
+  [cron("0 9 15 * 1"), at(8, 9), at(15, 9)],
+  [cron("0 9 3 * 1"), at(1, 9), at(3, 9)],
+  [cron("0 9 3 * */1"), at(1, 9), at(2, 9)],
+  [cron("0 0 31 2 *"), at(1, 0), null],
+  [cron("0 0 29 2 *"), at(1, 0), new Date(2028, 1, 29).getTime()],
+])("the next run of %j", (settings, now, expected) => {
+  const schedule = { frequency: "daily", minute: 0, hour: 9, dayOfWeek: 1, ...settings } as const;
+  expect(nextRunTime(schedule, now)).toBe(expected);
+});
