@@ -56,7 +56,7 @@ export class ModelAnswer {
     if (reasoning) this.listener.onReasoning(reasoning);
     if (delta?.content) this.listener.onText(delta.content);
     for (const piece of delta?.tool_calls ?? []) this.addToCall(piece);
-    this.finishReason ??= choice.finish_reason ?? undefined;
+    this.finishReason ||= choice.finish_reason || undefined;
   }
 
   /** To be called when the stream has ended. */

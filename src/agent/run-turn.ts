@@ -1,3 +1,4 @@
+import { setMaxListeners } from "node:events";
 import { userMessage } from "./history.ts";
 import { modelRequests } from "./model-requests.ts";
 import { runToolCalls } from "./tool-calls.ts";
@@ -9,6 +10,8 @@ import type { Turn } from "./turn.ts";
  */
 export async function runTurn(turn: Turn): Promise<boolean> {
   const { conversation, maxRequests = Number.POSITIVE_INFINITY } = turn;
+  // Any number of calls may run side by side, and each listens.
+  setMaxListeners(0, turn.signal);
   const askModel = modelRequests(turn);
   for (let request = 1; ; request++) {
     const calls = await askModel();
