@@ -2,7 +2,12 @@ import { formatCount, formatPercent } from "../texts/numbers.ts";
 import { formatClockTime, formatDayMonth } from "../texts/times.ts";
 import { translate } from "../texts/translate.ts";
 import type { Allowance } from "./account.ts";
-import { type AllowanceAlert, type AllowanceBlock, isWalletAllowance } from "./allowances.ts";
+import {
+  type AllowanceAlert,
+  type AllowanceBlock,
+  isMonthlyAllowance,
+  isWalletAllowance,
+} from "./allowances.ts";
 
 /** Shows an amount of US dollars in the person's currency. */
 export type Money = (amountUsd: number) => string;
@@ -28,12 +33,13 @@ export function resetText(resetsAt: number | null, now: number): string {
     : translate("core.allowances.resetHoursMinutes", { hours, minutes: rest, time });
 }
 
-export function allowanceName({ kind, period }: Allowance): string {
+export function allowanceName(allowance: Allowance): string {
+  const { kind, period } = allowance;
   switch (kind) {
     case "percent":
       return translate("core.allowances.name.monthUsage");
     case "usd":
-      return translate(`core.allowances.name.${period === "month" ? "monthUsage" : "wallet"}`);
+      return translate(`core.allowances.name.${isMonthlyAllowance(allowance) ? "monthUsage" : "wallet"}`);
     case "images":
       return translate("core.allowances.name.monthImages");
     case "requests":

@@ -1,4 +1,9 @@
-import { type PreferenceKey, type Preferences, preferenceSchema } from "./preferences.ts";
+import {
+  type PreferenceKey,
+  type PreferenceSpec,
+  type Preferences,
+  preferenceSchema,
+} from "./preferences.ts";
 
 interface PolicySettingSpec {
   readonly group: "features" | "security" | "models" | "limits";
@@ -57,7 +62,7 @@ export type CheckedPolicySetting =
   | { readonly ok: false; readonly code: PolicyIssueCode };
 
 export function checkPolicySetting(key: PolicySettingKey, value: unknown): CheckedPolicySetting {
-  const spec = preferenceSchema[key];
+  const spec: PreferenceSpec = preferenceSchema[key];
   const isNullable = spec.kind === "nullNum" || spec.kind === "nullText";
   if (value === null && isNullable) return { ok: true, value };
   switch (spec.kind) {

@@ -32,6 +32,7 @@ test.each<[PreferenceKey, unknown, unknown]>([
   ["blockedCommands", Array(101).fill(""), undefined],
   ["blockedCommands", ["ls", 1], undefined],
   ["blockedCommands", ["ls", "x".repeat(121)], undefined],
+  ["mcpAlwaysAllow", [`/${"folder/".repeat(100)}::files::*`], [`/${"folder/".repeat(100)}::files::*`]],
   ["shortcuts", { "new-tab": "cmd+shift+1" }, { "new-tab": "CmdOrCtrl+Shift+1" }],
 ])("%s: %j is kept as %j", (key, value, expected) => {
   expect(validatePreference(key, value)).toEqual(expected);

@@ -15,33 +15,56 @@ export const minBudgetUsd = 0.01;
 export const maxBudgetUsd = 1000;
 
 /** What a preference may hold, and what it holds until the person chooses. Lengths count UTF-16 code units. */
-export type PreferenceSpec<Value = unknown> = (
-  | { readonly kind: "bool" }
-  | { readonly kind: "int" | "num" | "nullNum"; readonly min: number; readonly max: number }
-  | { readonly kind: "enum"; readonly values: readonly (string | number)[] }
-  | { readonly kind: "text" | "nullText"; readonly max: number }
-  | { readonly kind: "list"; readonly maxItems: number; readonly maxLen: number }
-  | { readonly kind: "shortcuts" }
-) & {
+export type PreferenceSpec =
+  | BoolSpec
+  | NumberSpec<number | null>
+  | ChoiceSpec<string | number>
+  | TextSpec<string | null>
+  | ListSpec
+  | ShortcutsSpec;
+
+interface Spec<Kind extends string, Value> {
+  readonly kind: Kind;
   readonly default: Value;
   /** An imported settings file never changes this preference: it would loosen safety or run commands. */
   readonly isOwn?: true;
-};
+}
 
-const bool = (value: boolean): PreferenceSpec<boolean> => ({ kind: "bool", default: value });
-const int = (min: number, max: number, value: number): PreferenceSpec<number> => ({
+type BoolSpec = Spec<"bool", boolean>;
+type ShortcutsSpec = Spec<"shortcuts", ShortcutOverrides>;
+
+interface NumberSpec<Value> extends Spec<"int" | "num" | "nullNum", Value> {
+  readonly min: number;
+  readonly max: number;
+}
+
+interface ChoiceSpec<Value> extends Spec<"enum", Value> {
+  readonly values: readonly Value[];
+}
+
+interface TextSpec<Value> extends Spec<"text" | "nullText", Value> {
+  readonly max: number;
+}
+
+interface ListSpec extends Spec<"list", readonly string[]> {
+  readonly maxItems: number;
+  readonly maxLen: number;
+}
+
+const bool = (value: boolean): BoolSpec => ({ kind: "bool", default: value });
+const int = (min: number, max: number, value: number): NumberSpec<number> => ({
   kind: "int",
   min,
   max,
   default: value,
 });
-const num = (min: number, max: number, value: number): PreferenceSpec<number> => ({
+const num = (min: number, max: number, value: number): NumberSpec<number> => ({
   kind: "num",
   min,
   max,
   default: value,
 });
-const nullNum = (min: number, max: number): PreferenceSpec<number | null> => ({
+const nullNum = (min: number, max: number): NumberSpec<number | null> => ({
   kind: "nullNum",
   min,
   max,
@@ -50,19 +73,21 @@ const nullNum = (min: number, max: number): PreferenceSpec<number | null> => ({
 const oneOf = <const Value extends string | number>(
   values: readonly Value[],
   value: NoInfer<Value>,
-): PreferenceSpec<Value> => ({ kind: "enum", values, default: value });
-const text = (max: number): PreferenceSpec<string> => ({ kind: "text", max, default: "" });
-const nullText = (max: number, value: string | null = null): PreferenceSpec<string | null> => ({
+): ChoiceSpec<Value> => ({ kind: "enum", values, default: value });
+const text = (max: number): TextSpec<string> => ({ kind: "text", max, default: "" });
+const nullText = (max: number, value: string | null = null): TextSpec<string | null> => ({
   kind: "nullText",
   max,
   default: value,
 });
-const list = (
-  maxItems: number,
-  maxLen: number,
-  value: readonly string[] = [],
-): PreferenceSpec<readonly string[]> => ({ kind: "list", maxItems, maxLen, default: value });
-const own = <Value>(spec: PreferenceSpec<Value>): PreferenceSpec<Value> => ({ ...spec, isOwn: true });
+const list = (maxItems: number, maxLen: number, value: readonly string[] = []): ListSpec => ({
+  kind: "list",
+  maxItems,
+  maxLen,
+  default: value,
+});
+const shortcuts: ShortcutsSpec = { kind: "shortcuts", default: {} };
+const own = <Row extends PreferenceSpec>(spec: Row): Row => ({ ...spec, isOwn: true });
 
 /**
  * Every preference, in the order of the settings file. Types, defaults and checks follow from this
@@ -178,7 +203,7 @@ export const preferenceSchema = {
   dictationLanguage: oneOf(["app", "auto"], "app"),
   voiceInput: bool(true),
   voiceSend: bool(true),
-  shortcuts: { kind: "shortcuts", default: {} } as PreferenceSpec<ShortcutOverrides>,
+  shortcuts,
   /** 0: tasks are never archived by themselves. */
   autoArchiveDays: int(0, 3650, 0),
   currency: oneOf(["USD", "TRY", "EUR"], "USD"),
@@ -187,7 +212,7 @@ export const preferenceSchema = {
   telemetry: own(bool(false)),
   telemetryAsked: own(bool(false)),
   permissionsSetupDone: own(bool(false)),
-};
+} satisfies Record<string, PreferenceSpec>;
 
 type Schema = typeof preferenceSchema;
 export type PreferenceKey = keyof Schema;
@@ -204,15 +229,11 @@ export const nonImportablePrefs: readonly PreferenceKey[] = preferenceKeys.filte
 );
 
 /** The value as the preference keeps it, or nothing when it is not valid. */
-export function validatePrefValue<Value>(
-  spec: PreferenceSpec<Value>,
+export function validatePrefValue(
+  spec: PreferenceSpec,
   value: unknown,
   shortcutCheck?: ShortcutCheck,
-): Value | undefined {
-  return normalisePrefValue(spec, value, shortcutCheck) as Value | undefined;
-}
-
-function normalisePrefValue(spec: PreferenceSpec, value: unknown, shortcutCheck?: ShortcutCheck): unknown {
+): unknown {
   switch (spec.kind) {
     case "bool":
       return typeof value === "boolean" ? value : undefined;
@@ -254,7 +275,7 @@ export function validatePreference<Key extends PreferenceKey>(
   value: unknown,
   shortcutCheck?: ShortcutCheck,
 ): Preferences[Key] | undefined {
-  return normalisePrefValue(preferenceSchema[key], value, shortcutCheck) as Preferences[Key] | undefined;
+  return validatePrefValue(preferenceSchema[key], value, shortcutCheck) as Preferences[Key] | undefined;
 }
 
 /**
