@@ -17,9 +17,10 @@ export async function runTurn(turn: Turn): Promise<boolean> {
     const calls = await askModel();
     if (request >= maxRequests) return calls.length === 0;
     await runToolCalls(turn, calls);
-    const steering = turn.takeSteering();
+    const isLastWord = calls.length === 0;
+    const steering = turn.takeSteering(isLastWord);
+    if (isLastWord && steering.length === 0) return true;
     await conversation.append(...steering);
-    if (calls.length === 0 && steering.length === 0) return true;
     if (request + 1 === maxRequests) await conversation.append(userMessage(lastRequest));
   }
 }

@@ -29,7 +29,6 @@ interface RunningTurn {
 export class Session {
   private turn?: RunningTurn;
   private runCount = 0;
-
   private readonly parts: SessionParts;
 
   constructor(parts: SessionParts) {
@@ -111,10 +110,12 @@ export class Session {
       emit,
       sessionId: id,
       signal: controller.signal,
-      takeSteering: () => steering.splice(0),
+      takeSteering: (isLastWord) => {
+        if (isLastWord && steering.length === 0) turn.takesSteering = false;
+        return steering.splice(0);
+      },
     };
     await runTurn(context);
-    turn.takesSteering = false;
     await callHook(context, () => agent.hooks?.afterRun?.());
   }
 

@@ -14,8 +14,8 @@ export interface Turn {
   readonly signal: AbortSignal;
   readonly requestToolApproval: RequestToolApproval;
   emit(event: AgentEvent): void;
-  /** What people said meanwhile. */
-  takeSteering(): readonly HistoryMessage[];
+  /** What people said meanwhile. When that is nothing and the agent had its last word, no more is taken. */
+  takeSteering(isLastWord: boolean): readonly HistoryMessage[];
   readonly maxRequests?: number;
 }
 
