@@ -10,12 +10,13 @@ export const getPreferences = (): Preferences => preferences;
 /** Called by a window's root with each settings record that it receives. Other fields are left out. */
 export function updatePreferenceStore(settings: Preferences): void {
   const next = Object.fromEntries(
-    Object.keys(defaultPreferences).map((key) => [key, settings[key as keyof Preferences]]),
+    Object.entries(preferences).map(([key, before]) => {
+      const now = settings[key as keyof Preferences];
+      // A list arrives made anew each time; one with the same entries stays the one that components know.
+      return [key, JSON.stringify(now) === JSON.stringify(before) ? before : now];
+    }),
   ) as unknown as Preferences;
-  const isSame = Object.entries(next).every(([key, value]) =>
-    Object.is(preferences[key as keyof Preferences], value),
-  );
-  if (isSame) return;
+  if (Object.entries(next).every(([key, value]) => preferences[key as keyof Preferences] === value)) return;
   preferences = next;
   for (const listener of [...listeners]) listener();
 }
