@@ -15,7 +15,13 @@ interface ToolDefinition<Input extends z.ZodObject> {
 /** One description of the input gives what the model is told and what its calls are checked against. */
 export function defineTool<Input extends z.ZodObject>(definition: ToolDefinition<Input>): AgentTool {
   const { name, description, input: schema, executionMode, normalize, execute } = definition;
-  const { $schema, ...inputSchema } = z.toJSONSchema(schema, { io: "input" });
+  const { $schema, ...inputSchema } = z.toJSONSchema(schema, {
+    io: "input",
+    override: ({ jsonSchema }) => {
+      // Every whole number has this limit; telling a model so only costs words.
+      if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum;
+    },
+  });
   return {
     name,
     description,

@@ -7,7 +7,7 @@ import { writeFileAtomic } from "../../shared/node/write-file.ts";
 export interface EditOptions {
   /** By default nothing outside the working folder is read or written, whatever links lead there. */
   readonly allowOutside?: boolean;
-  readonly signal?: AbortSignal;
+  readonly abortSignal?: AbortSignal;
 }
 
 const maxBytes = 20 * 1024 * 1024;
@@ -26,7 +26,7 @@ export function editFiles<T>(
   const edit = lastEdit.then(async () => {
     const edits = new FileEdits(cwd, options);
     const result = await prepare(edits);
-    options.signal?.throwIfAborted();
+    options.abortSignal?.throwIfAborted();
     await edits.carryOut();
     return result;
   });

@@ -11,7 +11,7 @@ import { type ReadResult, readFileForModel } from "./read-file.ts";
 const maxCharactersPerFile = 48_000;
 const maxCharactersPerCall = 144_000;
 
-const input = z.object({
+export const readInput = z.object({
   paths: z.array(z.string()).min(1).describe("Files to read, relative to the working folder or absolute."),
   start_line: z.int().min(1).optional().describe("First line to read, from 1."),
   end_line: z.int().min(1).optional().describe("Last line to read, itself included."),
@@ -25,7 +25,7 @@ export function readFilesTool(cwd: string): AgentTool {
       "Text comes with a number and a tab before each line, which are not part of the file. " +
       "A call gives at most 2,000 lines or 48,000 characters of each file; for the rest of a longer one, " +
       "use start_line and end_line. Pictures (PNG, JPEG, GIF, WebP) are shown to you; a folder gives its entries.",
-    input,
+    input: readInput,
     executionMode: "parallel",
     normalize: (given) => ({ ...(isRecord(given) ? given : {}), paths: pathsToRead(given) }),
     async execute({ paths, start_line: startLine, end_line: endLine }, { signal }) {

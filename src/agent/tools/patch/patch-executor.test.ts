@@ -228,7 +228,7 @@ test("two edits of one file at the same time both count", async () => {
 
 test("a stopped run changes no file any more", async () => {
   const folder = await folderWith({ "a.txt": "one\n" });
-  const edit = patchExecutor(update("@@", "-one", "+1"), folder, { signal: AbortSignal.abort() });
+  const edit = patchExecutor(update("@@", "-one", "+1"), folder, { abortSignal: AbortSignal.abort() });
   await expect(edit).rejects.toThrow();
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("one\n");
 });

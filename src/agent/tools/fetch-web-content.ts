@@ -1,0 +1,39 @@
+import { z } from "zod";
+import { addressesToFetch } from "../../shared/threads/tool-input.ts";
+import type { AgentTool } from "../tool.ts";
+import { defineTool } from "./define-tool.ts";
+import { fetchPage } from "./fetch-page.ts";
+
+const maxCharactersPerPage = 48_000;
+const maxCharactersPerCall = 144_000;
+
+export function fetchWebContentTool(): AgentTool {
+  return defineTool({
+    name: "fetch_web_content",
+    description:
+      "Reads web pages and other texts on the web, or from a server on this computer. Pages come as Markdown with " +
+      "their links; scripts in them are not run. An address that leads to another host is told, not followed.",
+    input: z.object({
+      requests: z
+        .array(z.object({ url: z.string().describe("The full address, http or https.") }))
+        .min(1)
+        .max(10),
+    }),
+    executionMode: "parallel",
+    normalize: (given) => ({ requests: addressesToFetch(given)?.map((url) => ({ url })) }),
+    async execute({ requests }, { signal }) {
+      const results = await Promise.allSettled(requests.map(({ url }) => fetchPage(url, signal)));
+      signal.throwIfAborted();
+      const maxCharacters = Math.min(maxCharactersPerPage, maxCharactersPerCall / requests.length);
+      const texts = results.map((result, index) => {
+        const text =
+          result.status === "rejected" ? (result.reason as Error).message : result.value || "(empty)";
+        const cut = text.length > maxCharacters ? `\n\n[The first part of ${text.length} characters.]` : "";
+        const answer = text.slice(0, maxCharacters) + cut;
+        return requests.length > 1 ? `=== ${requests[index]?.url} ===\n${answer}` : answer;
+      });
+      if (results.every(({ status }) => status === "rejected")) throw new Error(texts.join("\n\n"));
+      return texts.join("\n\n");
+    },
+  });
+}

@@ -1,0 +1,93 @@
+import { z } from "zod";
+import { isRecord } from "../../shared/is-record.ts";
+import { commandsOfInput } from "../../shared/threads/command-lines.ts";
+import { pathsToRead } from "../../shared/threads/tool-input.ts";
+import type { AgentTool } from "../tool.ts";
+import { CommandExitError } from "./command-output.ts";
+import { defineTool } from "./define-tool.ts";
+import { readInput } from "./read-files.ts";
+import type { ToolExecutors } from "./tool-executors.ts";
+
+/** The reading, searching and running tools for a project on a server. */
+export function remoteReadFilesTool(cwd: string, readFile: ToolExecutors["readFile"]): AgentTool {
+  return defineTool({
+    name: "read_files",
+    description:
+      `Reads text files on the server, several in one call if you need them. Relative paths start at ${cwd}. ` +
+      "A call gives at most 2,000 lines or 48,000 characters of each file; for the rest of a longer one, use " +
+      "start_line and end_line.",
+    input: readInput,
+    executionMode: "parallel",
+    normalize: (given) => ({ ...(isRecord(given) ? given : {}), paths: pathsToRead(given) }),
+    async execute({ paths, ...lines }, { signal }) {
+      const texts: string[] = [];
+      const failures: unknown[] = [];
+      for (const path of paths) {
+        try {
+          const text = await readFile({ path, ...lines }, { abortSignal: signal });
+          texts.push(paths.length > 1 ? `=== ${path} ===\n${text}` : text);
+        } catch (error) {
+          signal.throwIfAborted();
+          failures.push(error);
+          texts.push(error instanceof Error ? error.message : String(error));
+        }
+      }
+      // One failure goes on as it is: whoever gave the executor may tell a lost connection by it.
+      if (failures.length === paths.length) throw failures[0];
+      return texts.join("\n\n");
+    },
+  });
+}
+
+export function remoteSearchTool(cwd: string, search: ToolExecutors["search"]): AgentTool {
+  return defineTool({
+    name: "search_codebase",
+    description:
+      `Searches the text of the files in ${cwd} on the server. Answers lines of path:line:text. Queries are ` +
+      "regular expressions; one without capital letters also matches capitals.",
+    input: z.object({
+      queries: z
+        .array(z.string().min(1))
+        .min(1)
+        .max(20)
+        .describe("Regular expressions to search for, each answered on its own."),
+    }),
+    executionMode: "parallel",
+    async execute({ queries }, context) {
+      const options = { abortSignal: context.signal };
+      const answers = await Promise.all(queries.map((query) => search(query, context, options)));
+      if (answers.length === 1) return answers[0] ?? "";
+      return answers.map((answer, index) => `Results for ${queries[index]}\n\n${answer}`).join("\n\n");
+    },
+  });
+}
+
+export function remoteCommandsTool(cwd: string, bash: ToolExecutors["bash"]): AgentTool {
+  return defineTool({
+    name: "run_commands",
+    description:
+      `Runs command lines in ${cwd} on the server, one after another; the first that fails ends the call. Each has ` +
+      "a shell of its own, so a changed folder or variable does not last. Nobody can answer questions: pass " +
+      "options such as --yes. Start servers with nohup, their output sent to a file, and & at the end, or the call " +
+      "does not return. Of a long output you get the beginning and the end.",
+    input: z.object({
+      commands: z.array(z.string()).min(1).describe("Command lines, run one after another."),
+    }),
+    normalize: (given) => ({ commands: commandsOfInput(given) }),
+    async execute({ commands }, context) {
+      const answers: string[] = [];
+      const add = (commandLine: string, output: string) =>
+        answers.push(commands.length > 1 ? `$ ${commandLine}\n${output}`.trimEnd() : output);
+      for (const commandLine of commands) {
+        try {
+          add(commandLine, await bash(commandLine, context, { abortSignal: context.signal }));
+        } catch (error) {
+          if (!(error instanceof CommandExitError)) throw error;
+          add(commandLine, error.output);
+          throw new CommandExitError(error.code, answers.join("\n\n"));
+        }
+      }
+      return answers.join("\n\n") || "(no output)";
+    },
+  });
+}

@@ -1,0 +1,42 @@
+import { readdir, readFile } from "node:fs/promises";
+import { z } from "zod";
+import type { AgentTool } from "../tool.ts";
+import { defineTool } from "./define-tool.ts";
+import { parseSkill, type Skill } from "./find-skills.ts";
+
+const maxDescription = 400;
+const maxEntries = 50;
+
+/** `isFolderInReach` is false while the agent works on another computer than the one that has the skills. */
+export function skillsTool(skills: readonly Skill[], isFolderInReach: boolean): AgentTool {
+  const list = skills.map(({ name, description }) =>
+    description ? `- ${name}: ${description.slice(0, maxDescription)}` : `- ${name}`,
+  );
+  return defineTool({
+    name: "skills",
+    description:
+      "Loads a skill: instructions from the person for a kind of task. When one fits what you are asked to do, " +
+      `load it before you start, and follow it. There are these skills:\n${list.join("\n")}`,
+    input: z.object({ skill: z.string().describe("The name of the skill.") }),
+    executionMode: "parallel",
+    async execute({ skill: name }) {
+      const skill = skills.find((each) => each.name.toLowerCase() === name.trim().toLowerCase());
+      if (!skill) {
+        throw new Error(`There is no skill "${name}", only ${skills.map((each) => each.name).join(", ")}.`);
+      }
+      // It may have been changed since the session began.
+      const parsed = parseSkill(await readFile(skill.filePath, "utf8"), skill.name);
+      if (!parsed) throw new Error(`The skill "${name}" can't be read any more.`);
+      return (
+        parsed.instructions + (isFolderInReach && skill.folder ? await describeFolder(skill.folder) : "")
+      );
+    },
+  });
+}
+
+async function describeFolder(folder: string): Promise<string> {
+  const entries = await readdir(folder, { recursive: true });
+  const others = entries.filter((entry) => entry !== "SKILL.md").sort();
+  const shown = others.slice(0, maxEntries).join(", ") + (others.length > maxEntries ? ", …" : "");
+  return `\n\n[The folder of this skill is ${folder}${shown && `, with ${shown}`}.]`;
+}

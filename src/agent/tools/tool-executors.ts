@@ -1,0 +1,29 @@
+import type { ToolContext } from "../tool.ts";
+import type { EditorInput } from "./editor-executor.ts";
+
+/** What does the work in place of this computer when the project lies elsewhere, such as on a server. */
+export interface ToolExecutors {
+  /** Raises a `CommandExitError` for another exit code than 0. */
+  bash(command: CommandInput, context: ToolContext, options: ExecutorOptions): Promise<string>;
+  readFile(input: ReadInput, options: ExecutorOptions): Promise<string>;
+  search(pattern: string, context: ToolContext, options: ExecutorOptions): Promise<string>;
+  editor(input: EditorInput, context: ToolContext, options: ExecutorOptions): Promise<string>;
+  applyPatch(input: PatchInput, context: ToolContext, options: ExecutorOptions): Promise<string>;
+}
+
+export interface ExecutorOptions {
+  readonly abortSignal: AbortSignal;
+}
+
+export type CommandInput = string | { readonly command: string; readonly args?: readonly string[] };
+
+export interface ReadInput {
+  readonly path: string;
+  readonly start_line?: number;
+  readonly end_line?: number;
+}
+
+export interface PatchInput {
+  /** The text of the patch. */
+  readonly input: string;
+}
