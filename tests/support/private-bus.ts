@@ -4,6 +4,7 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Bus } from "../../src/desktop/linux/bus.ts";
+import { endingWithUs } from "./ending-with-us.ts";
 
 /** A message bus of one's own, with nothing on it but what the test puts there. */
 export interface PrivateBus {
@@ -23,9 +24,8 @@ export async function openPrivateBus(): Promise<PrivateBus> {
   const folder = await mkdtemp(join(tmpdir(), "bus-"));
   const address = `unix:path=${join(folder, "socket")}`;
   await writeFile(join(folder, "bus.conf"), configuration(address));
-  const daemon = spawn("dbus-daemon", ["--nofork", "--print-address", `--config-file=${folder}/bus.conf`], {
-    stdio: ["ignore", "pipe", "ignore"],
-  });
+  const args = ["--nofork", "--print-address", `--config-file=${folder}/bus.conf`];
+  const daemon = spawn(...endingWithUs("dbus-daemon", args), { stdio: ["ignore", "pipe", "ignore"] });
   await Promise.race([
     once(daemon.stdout, "data"),
     once(daemon, "exit").then(() => Promise.reject(new Error("The private bus could not be started"))),
@@ -51,7 +51,7 @@ export async function openPrivateBus(): Promise<PrivateBus> {
       return bus;
     },
     start(program, args, options) {
-      const child = spawn(program, args, { stdio: "ignore", env, ...options });
+      const child = spawn(...endingWithUs(program, args), { stdio: "ignore", env, ...options });
       programs.push(child);
       return child;
     },

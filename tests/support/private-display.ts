@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { endingWithUs } from "./ending-with-us.ts";
 import { endProgram } from "./private-bus.ts";
 
 /** An X11 display of one's own, with a window manager. */
@@ -10,15 +11,14 @@ export interface PrivateDisplay {
 }
 
 export async function openPrivateDisplay(size = "1280x800"): Promise<PrivateDisplay> {
-  const server = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", `${size}x24`, "-nolisten", "tcp"], {
-    stdio: ["ignore", "pipe", "ignore"],
-  });
+  const args = ["-displayfd", "1", "-screen", "0", `${size}x24`, "-nolisten", "tcp"];
+  const server = spawn(...endingWithUs("Xvfb", args), { stdio: ["ignore", "pipe", "ignore"] });
   const [number] = await Promise.race([
     once(server.stdout, "data"),
     once(server, "exit").then(() => Promise.reject(new Error("The private display could not be started"))),
   ]);
   const name = `:${String(number).trim()}`;
-  const manager = spawn("openbox", ["--sm-disable"], {
+  const manager = spawn(...endingWithUs("openbox", ["--sm-disable"]), {
     stdio: "ignore",
     env: { ...process.env, DISPLAY: name },
   });
