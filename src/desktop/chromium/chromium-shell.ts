@@ -1,0 +1,246 @@
+import type { Protocol } from "devtools-protocol";
+import type { KeyPress } from "../../shared/settings/accelerators.ts";
+import type { MenuEntry, PageHost, PermissionRequest, PushOptions, WindowOptions } from "../desktop.ts";
+import type { SystemWindow, WindowSystem } from "../window-system.ts";
+import { toWebAddress } from "./app-address.ts";
+import type { BrowserOptions } from "./browser-flags.ts";
+import { BrowserProcess } from "./browser-process.ts";
+import { ChromiumWindow, type WindowOwner } from "./chromium-window.ts";
+import type { DevToolsSession } from "./devtools-pipe.ts";
+import { findByKeyPress, type MenuAction, menuKeys } from "./menu-keys.ts";
+import { PageConnection } from "./page-connection.ts";
+import { answerRequests } from "./page-requests.ts";
+import { PreparedMessage, pack } from "./page-stream.ts";
+import { WindowFrame } from "./window-frame.ts";
+
+export interface ShellOptions extends BrowserOptions {
+  /** The path of the browser. */
+  readonly program: string;
+  readonly windowSystem: WindowSystem | undefined;
+  isDarkSystem(): boolean;
+  openAddress(address: string): void;
+  /** A menu entry of the shell's own, such as "quit", was chosen by its keys. */
+  runAction(action: MenuAction, window: ChromiumWindow): void;
+  onPageGone(window: ChromiumWindow, reason: string): void;
+  onAllWindowsClosed(): void;
+}
+
+const openingMs = 15_000;
+const findingMs = 3_000;
+/** A browser that fails again so soon would fail for ever. */
+const crashPauseMs = 10_000;
+
+/** The windows of the application, and the browser that draws them. */
+export class ChromiumShell {
+  readonly windows = new Set<ChromiumWindow>();
+  private readonly options: ShellOptions;
+  private readonly owner: WindowOwner;
+  private browser: Promise<BrowserProcess> | undefined;
+  readonly pages = new Map<string, PageConnection>();
+  readonly files = new Map<string, Buffer>();
+  readonly hosts = new Map<string, PageHost>();
+  private expected: { readonly url: string; accept(target: Target): void } | undefined;
+  private lastOpening: Promise<void> = Promise.resolve();
+  private lastWindowId = 0;
+  private theme: "system" | "light" | "dark" = "system";
+  private menu: readonly MenuEntry[] = [];
+  private menuKeys = new PreparedMessage({ kind: "menu-keys", keys: [] });
+  private lastCrashAt = Number.NEGATIVE_INFINITY;
+  private isEnding = false;
+
+  constructor(options: ShellOptions) {
+    this.options = options;
+    const shell = this;
+    this.owner = {
+      get colourScheme() {
+        return shell.colourScheme;
+      },
+      get menuKeys() {
+        return shell.menuKeys;
+      },
+      onKey: (window, press) => this.onKey(window, press),
+      onNewWindow: (address) => {
+        if (/^https?:\/\//.test(address)) options.openAddress(address);
+      },
+      onPageGone: (window, reason) => options.onPageGone(window, reason),
+      onClosed: (window) => {
+        this.windows.delete(window);
+        if (this.windows.size === 0 && !this.isEnding) options.onAllWindowsClosed();
+      },
+    };
+    // The browser takes a while to start, in which the application can go on.
+    this.browser = this.startBrowser();
+  }
+
+  createWindow(options: WindowOptions, host: PageHost): ChromiumWindow {
+    const window = new ChromiumWindow(++this.lastWindowId, options, host, this.owner);
+    this.windows.add(window);
+    this.open(window);
+    return window;
+  }
+
+  push(windows: Iterable<ChromiumWindow>, message: unknown, { replaces }: PushOptions = {}): void {
+    const listening = [...windows].filter((window) => window.isListening);
+    if (listening.length === 0) return;
+    const prepared = new PreparedMessage({ kind: "push", value: pack(message) });
+    for (const window of listening) window.push(prepared, replaces);
+  }
+
+  setMenu(menu: readonly MenuEntry[]): void {
+    this.menu = menu;
+    this.menuKeys = new PreparedMessage({ kind: "menu-keys", keys: menuKeys(menu, process.platform) });
+    this.refresh();
+  }
+
+  setTheme(theme: "system" | "light" | "dark"): void {
+    this.theme = theme;
+    this.refresh();
+  }
+
+  /** Brings all windows up to date after a change of the menu, the theme or the system's colours. */
+  refresh(): void {
+    for (const window of this.windows) window.refresh();
+  }
+
+  /** Ends the browser with all windows. No page is asked. */
+  async dispose(): Promise<void> {
+    this.isEnding = true;
+    for (const window of this.windows) window.onClosed();
+    await (await this.browser)?.dispose();
+  }
+
+  private get colourScheme(): "light" | "dark" {
+    if (this.theme !== "system") return this.theme;
+    return this.options.isDarkSystem() ? "dark" : "light";
+  }
+
+  private onKey(window: ChromiumWindow, press: KeyPress): void {
+    const action = findByKeyPress(this.menu, press, process.platform);
+    if (action) this.options.runAction(action, window);
+  }
+
+  /** One window is opened after the other, so that each can be told from the others. */
+  private open(window: ChromiumWindow): void {
+    this.lastOpening = this.lastOpening
+      .then(() => this.openNow(window))
+      .catch((error: unknown) => {
+        console.error("A window could not be opened.", error);
+        window.onClosed();
+      });
+  }
+
+  private async openNow(window: ChromiumWindow): Promise<void> {
+    this.browser ??= this.startBrowser();
+    const browser = await this.browser;
+    if (!window.isOpen) return;
+    const url = new URL(toWebAddress(window.options.address));
+    this.admit(url.origin, window.host, browser.pipe.browser);
+    const { windowSystem } = this.options;
+    const system =
+      windowSystem?.catchNext(browser.processId, AbortSignal.timeout(findingMs)) ??
+      Promise.resolve(undefined);
+    const opened = new Promise<void>((resolve, reject) => {
+      const timer = setTimeout(() => reject(new Error("The browser did not open it")), openingMs);
+      const accept = (target: Target) => {
+        clearTimeout(timer);
+        this.expected = undefined;
+        this.fill(window, target, system);
+        resolve();
+      };
+      this.expected = { url: url.href, accept };
+    });
+    await browser.openWindow(url.href);
+    await opened;
+    await system;
+  }
+
+  /** From now on pages of this origin are answered by the host, and have the permissions that it grants. */
+  private admit(origin: string, host: PageHost, browser: DevToolsSession): void {
+    if (this.hosts.has(origin)) return;
+    this.hosts.set(origin, host);
+    const permissions = host.grantedPermissions.flatMap((permission) => permissionTypes[permission]);
+    browser.post("Browser.grantPermissions", { origin, permissions });
+  }
+
+  private fill(window: ChromiumWindow, target: Target, system: Promise<SystemWindow | undefined>): void {
+    const { session, targetId } = target;
+    const { host, options } = window;
+    const page = new PageConnection(
+      {
+        session,
+        targetId,
+        address: options.address,
+        host,
+        files: this.files,
+        call: async (channel, args, sender) => host.answer({ window, ...sender, channel, args }),
+        receive: (channel, args, sender) => host.receive({ window, ...sender, channel, args }),
+      },
+      window,
+    );
+    this.pages.set(targetId, page);
+    session.on("Target.detachedFromTarget", () => this.pages.delete(targetId));
+    if (window.isOpen) window.open({ page, frame: new WindowFrame(session, system, options) });
+    else page.destroy();
+  }
+
+  private async startBrowser(): Promise<BrowserProcess> {
+    const browser = await BrowserProcess.start(this.options.program, this.options);
+    const session = browser.pipe.browser;
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, url } }) => {
+      const target = { targetId, session: browser.pipe.session(sessionId) };
+      if (this.expected?.url === url) this.expected.accept(target);
+      else if (url.startsWith("devtools:")) target.session.post("Runtime.runIfWaitingForDebugger");
+      // Nobody but us opens windows in our browser.
+      else session.post("Target.closeTarget", { targetId });
+    });
+    session.post("Target.setAutoAttach", {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: "page" }, { exclude: true }],
+    });
+    session.post("Browser.setDownloadBehavior", { behavior: "deny" });
+    answerRequests(session, this);
+    browser.ended.then((reason) => this.onBrowserEnded(reason));
+    return browser;
+  }
+
+  /** A crash of the browser costs the application no more than its windows, which are opened again. */
+  private onBrowserEnded(reason: "closed" | "crashed"): void {
+    this.browser = undefined;
+    this.pages.clear();
+    this.files.clear();
+    this.hosts.clear();
+    const windows = [...this.windows];
+    if (this.isEnding || windows.length === 0) return;
+    const now = performance.now();
+    const isHopeless = now - this.lastCrashAt < crashPauseMs;
+    this.lastCrashAt = now;
+    if (reason === "crashed") {
+      const outcome = isHopeless ? "its windows stay closed" : "its windows are opened again";
+      console.error(`The browser that draws the windows has crashed; ${outcome}.`);
+    }
+    for (const window of windows) {
+      window.lose();
+      if (reason === "crashed") this.options.onPageGone(window, "browser-crashed");
+      if (reason === "closed" || isHopeless) window.onClosed();
+      else this.open(window);
+    }
+  }
+}
+
+interface Target {
+  readonly targetId: string;
+  readonly session: DevToolsSession;
+}
+
+const permissionTypes: {
+  readonly [Name in PermissionRequest["permission"]]: readonly Protocol.Browser.PermissionType[];
+} = {
+  audio: ["audioCapture"],
+  video: ["videoCapture"],
+  notifications: ["notifications"],
+  "clipboard-write": ["clipboardSanitizedWrite"],
+  "clipboard-read": ["clipboardReadWrite"],
+  other: [],
+};

@@ -1,0 +1,253 @@
+import type { KeyPress } from "../../shared/settings/accelerators.ts";
+import type { DesktopWindow, PageHost, Unsubscribe, WindowEvent, WindowOptions } from "../desktop.ts";
+import { ignoreRefusal } from "./devtools-pipe.ts";
+import type { PageConnection, PageEvent, PageListener } from "./page-connection.ts";
+import { PreparedMessage } from "./page-stream.ts";
+import type { WindowFrame } from "./window-frame.ts";
+
+/** What a window asks of the shell. */
+export interface WindowOwner {
+  readonly colourScheme: "light" | "dark";
+  /** Tells a page which key presses the menu wants. */
+  readonly menuKeys: PreparedMessage;
+  onKey(window: ChromiumWindow, press: KeyPress): void;
+  onNewWindow(address: string): void;
+  onPageGone(window: ChromiumWindow, reason: string): void;
+  onClosed(window: ChromiumWindow): void;
+}
+
+/** What is on the screen for a window. */
+export interface Surface {
+  readonly page: PageConnection;
+  readonly frame: WindowFrame;
+}
+
+/** A page that crashes again so soon is left alone, or it would crash for ever. */
+const crashPauseMs = 10_000;
+
+/**
+ * A window as the application wants it. What is asked of it is remembered, and passed on as soon as the
+ * browser has opened it; and once more when the browser had to be started again.
+ */
+export class ChromiumWindow implements DesktopWindow, PageListener {
+  readonly id: number;
+  readonly host: PageHost;
+  readonly options: WindowOptions;
+  private readonly owner: WindowOwner;
+  private readonly listeners = new Map<WindowEvent, Set<() => void>>();
+  private surface: Surface | undefined;
+  private position: readonly [left: number, top: number] | undefined;
+  private title: string;
+  private background: string;
+  private zoom = 1;
+  private wantsFocus = false;
+  private wantsFullScreen = false;
+  private hasPainted = false;
+  private lastCrashAt = Number.NEGATIVE_INFINITY;
+
+  isOpen = true;
+  isVisible = false;
+  isFocused = false;
+  isMinimised = false;
+  isFullScreen = false;
+  isListening = false;
+  size: { readonly width: number; readonly height: number };
+
+  constructor(id: number, options: WindowOptions, host: PageHost, owner: WindowOwner) {
+    this.id = id;
+    this.options = options;
+    this.host = host;
+    this.owner = owner;
+    this.title = options.title;
+    this.background = options.background;
+    this.size = { width: options.width, height: options.height };
+  }
+
+  /** To be called while the page still waits: it gets its colours and zoom before it draws. */
+  open(surface: Surface): void {
+    this.surface = surface;
+    const { frame, page } = surface;
+    this.applyColours();
+    if (this.zoom !== 1) this.applyZoom();
+    if (this.position) frame.moveTo(...this.position);
+    if (this.wantsFullScreen) frame.setState("fullscreen");
+    if (this.isVisible) frame.show();
+    if (this.wantsFocus) frame.activate();
+    page.start();
+  }
+
+  /** The browser has ended. The window stays, and waits for another one. */
+  lose(): void {
+    this.surface = undefined;
+    this.wantsFocus = this.isFocused;
+    this.wantsFullScreen = this.isFullScreen;
+    this.isFocused = false;
+    this.isListening = false;
+  }
+
+  show(): void {
+    if (!this.isOpen || this.isVisible) return;
+    this.isVisible = true;
+    this.surface?.frame.show();
+    this.emit("shown");
+  }
+
+  hide(): void {
+    if (!this.isVisible) return;
+    this.isVisible = false;
+    this.isFocused = false;
+    this.wantsFocus = false;
+    this.surface?.frame.hide();
+  }
+
+  focus(): void {
+    this.show();
+    this.wantsFocus = true;
+    this.surface?.frame.activate();
+  }
+
+  restore(): void {
+    if (this.isMinimised) this.surface?.frame.setState("normal");
+  }
+
+  close(): void {
+    if (this.surface) this.surface.page.close();
+    else this.onClosed();
+  }
+
+  destroy(): void {
+    this.surface?.page.destroy();
+    this.onClosed();
+  }
+
+  moveTo(left: number, top: number): void {
+    this.position = [left, top];
+    this.surface?.frame.moveTo(left, top);
+  }
+
+  setTitle(title: string): void {
+    this.title = title;
+    this.surface?.page.tell(new PreparedMessage({ kind: "title", title }));
+  }
+
+  setBackground(colour: string): void {
+    this.background = colour;
+    this.applyColours();
+  }
+
+  setZoom(factor: number): void {
+    this.zoom = factor;
+    this.applyZoom();
+  }
+
+  setFullScreen(isFull: boolean): void {
+    if (this.options.canBeFullScreen === false) return;
+    this.wantsFullScreen = isFull;
+    this.surface?.frame.setState(isFull ? "fullscreen" : "normal");
+  }
+
+  on(event: WindowEvent, listener: () => void): Unsubscribe {
+    // Each subscription ends alone, also when one function has several.
+    const subscription = () => listener();
+    const subscriptions = this.listeners.get(event) ?? new Set();
+    this.listeners.set(event, subscriptions.add(subscription));
+    return () => subscriptions.delete(subscription);
+  }
+
+  /** A message for the page's own subscribers; before it has any, nobody would hear it. */
+  push(message: PreparedMessage, key?: string): void {
+    if (this.isListening) this.surface?.page.tell(message, key);
+  }
+
+  /** The page itself, for what a menu does with it. */
+  get page(): PageConnection | undefined {
+    return this.surface?.page;
+  }
+
+  /** Keeps this window in front of another one. */
+  setOwnerWindow(other: ChromiumWindow): void {
+    if (other.surface) this.surface?.frame.setOwner(other.surface.frame);
+  }
+
+  /** After a change of the menu's keys, the theme or the system's colours. */
+  refresh(): void {
+    this.surface?.page.tell(this.owner.menuKeys);
+    this.applyColours();
+  }
+
+  firstMessages(): readonly PreparedMessage[] {
+    return [new PreparedMessage({ kind: "title", title: this.title }), this.owner.menuKeys];
+  }
+
+  onEvent(event: PageEvent): void {
+    if (event === "painted") {
+      if (!this.hasPainted) this.emit("ready-to-show");
+      this.hasPainted = true;
+      return;
+    }
+    if (event === "started-loading") this.isListening = false;
+    if (event === "listening") this.isListening = true;
+    this.emit(event);
+  }
+
+  onFocus(hasFocus: boolean): void {
+    if (this.isFocused === hasFocus || !this.isVisible) return;
+    this.isFocused = hasFocus;
+    this.wantsFocus = hasFocus;
+    if (hasFocus) this.emit("focused");
+  }
+
+  async onChanged(): Promise<void> {
+    const state = await this.surface?.frame.readState().catch(ignoreRefusal);
+    if (!state || !this.isOpen) return;
+    this.size = { width: state.width, height: state.height };
+    this.isMinimised = state.state === "minimized";
+    const isFullScreen = state.state === "fullscreen";
+    if (isFullScreen === this.isFullScreen) return;
+    this.isFullScreen = isFullScreen;
+    this.wantsFullScreen = isFullScreen;
+    this.emit(isFullScreen ? "entered-full-screen" : "left-full-screen");
+  }
+
+  onKey(press: KeyPress): void {
+    this.owner.onKey(this, press);
+  }
+
+  onNewWindow(address: string): void {
+    this.owner.onNewWindow(address);
+  }
+
+  onCrashed(): void {
+    this.isListening = false;
+    this.owner.onPageGone(this, "crashed");
+    const now = performance.now();
+    if (now - this.lastCrashAt > crashPauseMs) this.surface?.page.reload();
+    this.lastCrashAt = now;
+  }
+
+  onClosed(): void {
+    if (!this.isOpen) return;
+    this.isOpen = false;
+    this.isVisible = false;
+    this.isFocused = false;
+    this.isListening = false;
+    this.surface = undefined;
+    this.owner.onClosed(this);
+    this.emit("closed");
+    this.listeners.clear();
+  }
+
+  private emit(event: WindowEvent): void {
+    for (const listener of [...(this.listeners.get(event) ?? [])]) listener();
+  }
+
+  private applyColours(): void {
+    const { colourScheme } = this.owner;
+    this.surface?.page.setColours(colourScheme, this.background);
+    this.surface?.frame.setBackground(this.background);
+  }
+
+  private applyZoom(): void {
+    this.surface?.page.setZoom(this.zoom);
+  }
+}

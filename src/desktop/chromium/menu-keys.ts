@@ -1,0 +1,69 @@
+import {
+  type KeyPress,
+  matchesShortcut,
+  type ParsedAccelerator,
+  parseAccelerator,
+} from "../../shared/settings/accelerators.ts";
+import type { MenuEntry, MenuRole } from "../desktop.ts";
+
+export type MenuAction = Exclude<MenuEntry, { kind: "separator" } | { kind: "submenu" }>;
+
+/** What people expect of these roles where the application names no accelerator. */
+const usualAccelerators: { readonly [Role in MenuRole]?: string } = {
+  quit: "CmdOrCtrl+Q",
+  reload: "CmdOrCtrl+R",
+  "developer-tools": "CmdOrCtrl+Shift+I",
+  "full-screen": process.platform === "darwin" ? "Ctrl+CmdOrCtrl+F" : "F11",
+};
+
+export function menuActions(entries: readonly MenuEntry[]): MenuAction[] {
+  return entries.flatMap((entry) => {
+    if (entry.kind === "separator") return [];
+    return entry.kind === "submenu" ? menuActions(entry.entries) : [entry];
+  });
+}
+
+export function acceleratorOf(action: MenuAction): string | undefined {
+  return action.accelerator ?? (action.kind === "role" ? usualAccelerators[action.role] : undefined);
+}
+
+/** Accelerators that the application has chosen go before the usual ones. */
+export function findByKeyPress(
+  entries: readonly MenuEntry[],
+  press: KeyPress,
+  platform: NodeJS.Platform,
+): MenuAction | undefined {
+  const actions = menuActions(entries).filter((action) => {
+    const accelerator = acceleratorOf(action);
+    return accelerator !== undefined && matchesShortcut(press, accelerator, platform);
+  });
+  return actions.find((action) => action.accelerator !== undefined) ?? actions[0];
+}
+
+/**
+ * The menu's key presses as pages tell them apart, such as "Ctrl+Shift+ArrowLeft". A page needs them for
+ * keys that otherwise move the text cursor or edit.
+ */
+export function menuKeys(entries: readonly MenuEntry[], platform: NodeJS.Platform): string[] {
+  return menuActions(entries).flatMap((action) => {
+    // Text fields do these by themselves, and better.
+    if (action.kind === "role" && editingRoles.has(action.role)) return [];
+    const parsed = parseAccelerator(acceleratorOf(action));
+    return parsed ? [keyName(parsed, platform)] : [];
+  });
+}
+
+const editingRoles: ReadonlySet<MenuRole> = new Set(["undo", "redo", "cut", "copy", "paste", "select-all"]);
+
+function keyName({ key, cmdOrCtrl, ctrl, alt, shift }: ParsedAccelerator, platform: NodeJS.Platform): string {
+  const isMac = platform === "darwin";
+  const code = /^[A-Z]$/.test(key) ? `Key${key}` : key.replace(/^(Up|Down|Left|Right)$/, "Arrow$1");
+  const parts = [
+    (ctrl || (cmdOrCtrl && !isMac)) && "Ctrl",
+    alt && "Alt",
+    shift && "Shift",
+    cmdOrCtrl && isMac && "Meta",
+    code,
+  ];
+  return parts.filter(Boolean).join("+");
+}

@@ -1,0 +1,274 @@
+import { randomBytes } from "node:crypto";
+import type { Protocol } from "devtools-protocol";
+import type { KeyPress } from "../../shared/settings/accelerators.ts";
+import type { PageHost } from "../desktop.ts";
+import { toAppAddress, toWebAddress } from "./app-address.ts";
+import type { DevToolsSession } from "./devtools-pipe.ts";
+import { unmarkValue } from "./message-format.ts";
+import type { FromPage, Packed } from "./page-messages.ts";
+import { pageScript } from "./page-program.ts";
+import { PageStream, PreparedMessage, pack } from "./page-stream.ts";
+import { readPageMessage } from "./read-page-message.ts";
+
+export type PageEvent =
+  | "started-loading"
+  | "document-ready"
+  | "finished-loading"
+  /** The first content is on the screen. */
+  | "painted"
+  | "listening";
+
+/** What the page's window wants to hear. */
+export interface PageListener {
+  /** What a new document is told before anything else. */
+  firstMessages(): readonly PreparedMessage[];
+  onEvent(event: PageEvent): void;
+  onFocus(hasFocus: boolean): void;
+  /** The window's size or state may be another one. */
+  onChanged(): void;
+  onKey(press: KeyPress): void;
+  onNewWindow(address: string): void;
+  onCrashed(): void;
+  onClosed(): void;
+}
+
+export interface PageConnectionOptions {
+  readonly session: DevToolsSession;
+  /** The page's target, which is also the name of its main frame. */
+  readonly targetId: string;
+  readonly address: string;
+  readonly host: PageHost;
+  readonly files: Map<string, Buffer>;
+  call(channel: string, args: readonly unknown[], sender: Sender): Promise<unknown>;
+  receive(channel: string, args: readonly unknown[], sender: Sender): void;
+}
+
+/** Who calls, as the browser tells it. */
+export interface Sender {
+  readonly isMainFrame: boolean;
+  readonly frameAddress: string;
+}
+
+/** Pages load large messages from here. */
+export const messageFolder = "/.messages/";
+
+/**
+ * One page from its first moment to its last. Its document may change, by a reload; each one gets the
+ * bridge before its own scripts run, and nothing that was meant for the former one.
+ */
+export class PageConnection {
+  readonly session: DevToolsSession;
+  readonly targetId: string;
+  private readonly options: PageConnectionOptions;
+  private readonly listener: PageListener;
+  private readonly home: string;
+  private readonly origin: string;
+  private readonly stream: PageStream;
+  private readonly contexts = new Map<number, Protocol.Runtime.ExecutionContextDescription>();
+  /** The last address of each frame that the browser has told. */
+  private readonly addresses = new Map<string, string>();
+  private readonly binding = uniqueName();
+  private readonly receiver = uniqueName();
+  private isDestroyed = false;
+
+  constructor(options: PageConnectionOptions, listener: PageListener) {
+    this.options = options;
+    this.listener = listener;
+    this.session = options.session;
+    this.targetId = options.targetId;
+    this.home = new URL(toWebAddress(options.address)).href;
+    this.origin = new URL(this.home).origin;
+    this.stream = new PageStream({
+      session: this.session,
+      receiver: this.receiver,
+      files: options.files,
+      fileFolder: messageFolder,
+      onMissed: () => this.reload(),
+    });
+    this.listen();
+  }
+
+  /** Lets the page run, which waits for us so that its first document gets its bridge, too. */
+  start(): void {
+    const settings = {
+      binding: this.binding,
+      receiver: this.receiver,
+      origin: this.origin,
+      isMac: process.platform === "darwin",
+    };
+    this.session.post("Page.enable");
+    this.session.post("Page.setLifecycleEventsEnabled", { enabled: true });
+    this.session.post("Runtime.enable");
+    this.session.post("Runtime.addBinding", { name: this.binding });
+    this.session.post("Page.addScriptToEvaluateOnNewDocument", {
+      source: pageScript(settings, this.options.host.bridgeScript),
+    });
+    this.session.post("Runtime.runIfWaitingForDebugger");
+  }
+
+  /** Whether the window may go to an address: only to the one that it shows, and back to its first one. */
+  mayLoad(url: string): boolean {
+    return [this.addresses.get(this.targetId), this.home].includes(url);
+  }
+
+  tell(message: PreparedMessage, key?: string): void {
+    this.stream.add(message, key);
+  }
+
+  reload(): void {
+    this.session.post("Page.reload");
+  }
+
+  /** Asks the page first. */
+  close(): void {
+    this.session.post("Page.close");
+  }
+
+  destroy(): void {
+    this.isDestroyed = true;
+    this.close();
+  }
+
+  openDeveloperTools(): void {
+    this.session.post("Target.openDevTools", { targetId: this.targetId });
+  }
+
+  /** Does in the focused text field what its usual keys do. */
+  edit(command: "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll"): void {
+    this.session.post("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [command] });
+    this.session.post("Input.dispatchKeyEvent", { type: "keyUp" });
+  }
+
+  setZoom(factor: number): void {
+    // Without a size of its own the page goes on following its window.
+    const metrics = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false, scale: factor };
+    this.session.post("Emulation.setDeviceMetricsOverride", metrics);
+  }
+
+  /** What pages find in their media query, and what shows before and beside their content. */
+  setColours(scheme: "light" | "dark", background: string): void {
+    const features = [{ name: "prefers-color-scheme", value: scheme }];
+    this.session.post("Emulation.setEmulatedMedia", { features });
+    const [r = 0, g = 0, b = 0] = Buffer.from(background.replace("#", ""), "hex");
+    this.session.post("Emulation.setDefaultBackgroundColorOverride", { color: { r, g, b, a: 1 } });
+  }
+
+  private listen(): void {
+    const { session, listener, targetId } = this;
+    session.on("Runtime.executionContextCreated", ({ context }) => {
+      this.contexts.set(context.id, context);
+      if (!this.isMainContext(context)) return;
+      this.stream.open(context.uniqueId);
+      for (const message of listener.firstMessages()) this.stream.add(message);
+    });
+    session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
+      const context = this.contexts.get(executionContextId);
+      this.contexts.delete(executionContextId);
+      if (context && this.isMainContext(context)) this.stream.close();
+    });
+    session.on("Runtime.executionContextsCleared", () => {
+      this.contexts.clear();
+      this.stream.close();
+    });
+    session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+      if (name === this.binding) this.hear(payload, executionContextId);
+    });
+    // Objects that a page writes to its console would otherwise be kept for a reader who never comes.
+    session.on("Runtime.consoleAPICalled", ({ args }) => {
+      for (const { objectId } of args) if (objectId) session.post("Runtime.releaseObject", { objectId });
+    });
+
+    session.on("Page.frameNavigated", ({ frame }) => {
+      this.addresses.set(frame.id, frame.url);
+      if (frame.id === targetId) this.returnHome(frame.url);
+    });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => this.addresses.set(frameId, url));
+    session.on("Page.frameDetached", ({ frameId }) => this.addresses.delete(frameId));
+    session.on("Page.frameStartedLoading", ({ frameId }) => {
+      if (frameId === targetId) listener.onEvent("started-loading");
+    });
+    session.on("Page.domContentEventFired", () => listener.onEvent("document-ready"));
+    session.on("Page.loadEventFired", () => listener.onEvent("finished-loading"));
+    session.on("Page.lifecycleEvent", ({ frameId, name }) => {
+      if (frameId === targetId && name === "firstContentfulPaint") listener.onEvent("painted");
+    });
+    session.on("Page.frameResized", () => listener.onChanged());
+    session.on("Page.windowOpen", ({ url }) => listener.onNewWindow(url));
+    session.on("Page.javascriptDialogOpening", ({ type }) => {
+      // The page has its own dialogs. One that asks to stay open when it shall close does stay.
+      session.post("Page.handleJavaScriptDialog", { accept: type === "alert" || this.isDestroyed });
+    });
+    session.on("Inspector.targetCrashed", () => listener.onCrashed());
+    session.on("Target.detachedFromTarget", () => {
+      this.stream.close();
+      listener.onClosed();
+    });
+  }
+
+  private isMainContext({ auxData }: Protocol.Runtime.ExecutionContextDescription): boolean {
+    return auxData.isDefault && auxData.frameId === this.targetId;
+  }
+
+  /** Addresses that the browser makes up itself, such as "about:blank", can't be refused beforehand. */
+  private returnHome(url: string): void {
+    const isOurs = url.startsWith(`${this.origin}/`);
+    // Before its first request a page is empty, and after a failed one it shows the browser's own page.
+    if (isOurs || url === "" || url.startsWith("chrome-error:")) return;
+    this.session.post("Page.navigate", { url: this.home });
+  }
+
+  private hear(payload: string, executionContextId: number): void {
+    const context = this.contexts.get(executionContextId);
+    const message = readPageMessage(payload);
+    if (!context || !message) return;
+    const isMainFrame = this.isMainContext(context);
+    const address = this.addresses.get(context.auxData.frameId) ?? "";
+    const sender = { isMainFrame, frameAddress: toAppAddress(address) };
+    if (message.kind === "request") this.answer(message, sender, context.uniqueId);
+    else if (message.kind === "message") {
+      this.options.receive(message.channel, readArguments(message.args), sender);
+    } else if (isMainFrame) this.hearOwnScript(message, context.uniqueId);
+  }
+
+  private hearOwnScript(message: FromPage, contextId: string): void {
+    const { listener } = this;
+    if (message.kind === "listening") listener.onEvent("listening");
+    else if (message.kind === "focus") listener.onFocus(message.hasFocus);
+    else if (message.kind === "changed") listener.onChanged();
+    else if (message.kind === "key") listener.onKey(message.press);
+    else if (message.kind === "link") listener.onNewWindow(message.address);
+    else if (message.kind === "path")
+      this.settle(message.id, this.findPath(message.id, contextId), contextId);
+  }
+
+  private answer(request: FromPage & { kind: "request" }, sender: Sender, contextId: string): void {
+    const answer = this.options.call(request.channel, readArguments(request.args), sender);
+    this.settle(request.id, answer, contextId);
+  }
+
+  /** Only the document that asked gets the answer. */
+  private async settle(id: number, answer: Promise<unknown>, contextId: string): Promise<void> {
+    let message: PreparedMessage;
+    try {
+      message = new PreparedMessage({ kind: "answer", id, value: pack(await answer) });
+    } catch (error) {
+      const text = error instanceof Error ? error.message : String(error);
+      message = new PreparedMessage({ kind: "failure", id, message: text });
+    }
+    if (this.stream.isOpenFor(contextId)) this.stream.add(message);
+  }
+
+  private async findPath(id: number, uniqueContextId: string): Promise<string> {
+    const expression = `window[${JSON.stringify(this.receiver)}].takeFile(${id})`;
+    const { result } = await this.session.send("Runtime.evaluate", { expression, uniqueContextId });
+    if (result.objectId === undefined) return "";
+    const { path } = await this.session.send("DOM.getFileInfo", { objectId: result.objectId });
+    this.session.post("Runtime.releaseObject", { objectId: result.objectId });
+    return path;
+  }
+}
+
+const uniqueName = () => `shell-${randomBytes(12).toString("hex")}`;
+
+const readArguments = ({ value, isMarked }: Packed): readonly unknown[] =>
+  (isMarked ? unmarkValue(value, (text) => Buffer.from(text, "base64")) : value) as readonly unknown[];

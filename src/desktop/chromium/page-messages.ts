@@ -1,0 +1,26 @@
+import type { KeyPress } from "../../shared/settings/accelerators.ts";
+
+/** What a page tells the shell. The shell checks who sent it; the page can't say that. */
+export type FromPage =
+  | { readonly kind: "request"; readonly id: number; readonly channel: string; readonly args: Packed }
+  | { readonly kind: "message"; readonly channel: string; readonly args: Packed }
+  | { readonly kind: "path"; readonly id: number }
+  | { readonly kind: "listening" }
+  | { readonly kind: "focus"; readonly hasFocus: boolean }
+  | { readonly kind: "changed" }
+  | { readonly kind: "key"; readonly press: KeyPress }
+  | { readonly kind: "link"; readonly address: string };
+
+/** What the shell tells a page, in one ordered stream. */
+export type ToPage =
+  | { readonly kind: "answer"; readonly id: number; readonly value: Packed }
+  | { readonly kind: "failure"; readonly id: number; readonly message: string }
+  | { readonly kind: "push"; readonly value: Packed }
+  | { readonly kind: "title"; readonly title: string }
+  | { readonly kind: "menu-keys"; readonly keys: readonly string[] };
+
+export interface Packed {
+  readonly value: unknown;
+  /** Whether the value has marks for what JSON can't say. */
+  readonly isMarked: boolean;
+}

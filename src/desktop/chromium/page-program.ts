@@ -1,0 +1,257 @@
+import type { PageTransport } from "../desktop.ts";
+import { markValue, unmarkValue } from "./message-format.ts";
+import type { FromPage, Packed, ToPage } from "./page-messages.ts";
+
+export interface PageSettings {
+  /** The function of the page that reaches the shell. It is gone before the page's own scripts run. */
+  readonly binding: string;
+  /** The object of the page through which the shell reaches it. */
+  readonly receiver: string;
+  /** Only pages of this origin get a bridge. */
+  readonly origin: string;
+  readonly isMac: boolean;
+}
+
+/** What the shell calls in the page. */
+export interface PageReceiver {
+  /** Takes a list of messages as JSON. */
+  receive(messages: string): void;
+  /** For large messages, which come faster as a file. Answers false when the page may not load it. */
+  load(address: string): Promise<boolean>;
+  takeFile(id: number): unknown;
+}
+
+/** The script that each page runs before its own: it makes the page's transport and hands it to the bridge. */
+export function pageScript(settings: PageSettings, bridgeScript: string): string {
+  const parts = [runInPage, markValue, unmarkValue].map(String);
+  // Some compilers wrap functions into a call of their helper "__name", which pages don't have.
+  return `(() => {
+    const __name = (value) => value;
+    const transport = (${parts[0]})(${JSON.stringify(settings)}, ${parts[1]}, ${parts[2]});
+    if (transport) ((transport) => {
+${bridgeScript}
+    })(transport);
+  })();`;
+}
+
+/** Runs in the page, as text: it may use nothing from outside but its arguments. */
+function runInPage(
+  settings: PageSettings,
+  mark: typeof markValue,
+  unmark: typeof unmarkValue,
+): PageTransport | undefined {
+  const shared = window as unknown as Record<string, unknown>;
+  const callShell = shared[settings.binding] as (text: string) => void;
+  delete shared[settings.binding];
+  const isMainFrame = window.top === window;
+  const post = (message: FromPage) => {
+    if (isMainFrame) callShell(JSON.stringify(message));
+  };
+
+  /**
+   * Keeps the browser's own action from happening, yet lets the page go on as if nobody had touched the
+   * event. Acts when all of the page's listeners have left it alone, wherever they stopped it.
+   */
+  const takeOver = (event: Event, act: () => void) => {
+    let isTaken = false;
+    event.preventDefault();
+    Object.defineProperties(event, {
+      defaultPrevented: { get: () => isTaken },
+      preventDefault: {
+        value: () => {
+          isTaken = true;
+        },
+      },
+      returnValue: {
+        get: () => !isTaken,
+        set: (value) => {
+          isTaken ||= !value;
+        },
+      },
+    });
+    setTimeout(() => {
+      if (!isTaken) act();
+    });
+  };
+
+  let menuKeys: readonly string[] = [];
+  const editingKeys = /^(Key[ACVXZ]|Arrow\w+|Home|End|Backspace|Delete|Insert|Enter|Space)$/;
+  const isShortcut = (event: KeyboardEvent): boolean => {
+    const { code, ctrlKey, altKey, shiftKey, metaKey } = event;
+    if (event.isComposing || event.getModifierState("AltGraph")) return false;
+    const pressed = [ctrlKey && "Ctrl", altKey && "Alt", shiftKey && "Shift", metaKey && "Meta", code];
+    if (menuKeys.includes(pressed.filter(Boolean).join("+"))) return true;
+    if (/^(F\d+|Browser\w+)$/.test(code)) return true;
+    // Alt writes characters on a Mac, and with the number pad on Windows.
+    if (altKey && !settings.isMac && !code.startsWith("Numpad")) return true;
+    const isCommand = settings.isMac ? metaKey || code === "Tab" : ctrlKey;
+    const isEditing = editingKeys.test(code) && !(shiftKey && /^Key[ACX]$/.test(code));
+    return isCommand && !(isEditing || (code === "KeyY" && !shiftKey));
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!isShortcut(event)) return;
+    const { key, code, ctrlKey, altKey, shiftKey, metaKey } = event;
+    const press = { key, code, ctrlKey, altKey, shiftKey, metaKey };
+    takeOver(event, () => post({ kind: "key", press }));
+  };
+  window.addEventListener("keydown", onKeyDown, true);
+  window.addEventListener("contextmenu", (event) => takeOver(event, () => {}), true);
+
+  // A listener that may refuse wheel events slows all scrolling down, so there is one only while Ctrl is held.
+  const refuseZoom = (event: WheelEvent) => {
+    if (event.ctrlKey) event.preventDefault();
+  };
+  const watchZoom = (event: KeyboardEvent) => {
+    if (event.ctrlKey) window.addEventListener("wheel", refuseZoom, { passive: false });
+    else window.removeEventListener("wheel", refuseZoom);
+  };
+  window.addEventListener("keydown", watchZoom, true);
+  window.addEventListener("keyup", watchZoom, true);
+
+  const refuseDrop = (event: DragEvent) => {
+    const { dataTransfer, target } = event;
+    const isEditable = target instanceof Element && target.closest("input, textarea, [contenteditable]");
+    const wouldOpen = dataTransfer?.types.some((type) => type === "Files" || type === "text/uri-list");
+    if (event.defaultPrevented || !dataTransfer || !wouldOpen) return;
+    if (isEditable && !dataTransfer.types.includes("Files")) return;
+    event.preventDefault();
+    dataTransfer.dropEffect = "none";
+  };
+  window.addEventListener("dragover", refuseDrop);
+  window.addEventListener("drop", refuseDrop);
+
+  if (!isMainFrame) return undefined;
+
+  const onClick = (event: MouseEvent) => {
+    const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement);
+    if (!link?.href || event.defaultPrevented || event.button === 2) return;
+    const isElsewhere = event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1;
+    if (!isElsewhere && ["", "_self", "_top", "_parent"].includes(link.target)) return;
+    event.preventDefault();
+    post({ kind: "link", address: link.href });
+  };
+  window.addEventListener("click", onClick);
+  window.addEventListener("auxclick", onClick);
+
+  // The browser asks the shell before it loads another address, except for those that need no loading.
+  const { navigation } = window as unknown as { navigation?: EventTarget };
+  navigation?.addEventListener("navigate", (event) => {
+    const { destination } = event as Event & { destination: { url: string; sameDocument: boolean } };
+    if (!destination.sameDocument && destination.url !== location.href) event.preventDefault();
+  });
+
+  if (location.origin !== settings.origin || !location.href.startsWith(`${settings.origin}/`))
+    return undefined;
+
+  let title: string | undefined;
+  let shownTitle: string | undefined;
+  const keepTitle = () => {
+    if (title === undefined || document.title === shownTitle) return;
+    document.title = title;
+    shownTitle = document.title;
+  };
+  window.addEventListener("DOMContentLoaded", () => {
+    keepTitle();
+    const watched = { childList: true, characterData: true, subtree: true };
+    new MutationObserver(keepTitle).observe(document.head, watched);
+  });
+
+  const reportFocus = () => post({ kind: "focus", hasFocus: document.hasFocus() });
+  window.addEventListener("focus", reportFocus);
+  window.addEventListener("blur", reportFocus);
+  document.addEventListener("visibilitychange", () => post({ kind: "changed" }));
+
+  type Base64 = { toBase64?(): string };
+  const bytesToText = (bytes: Uint8Array) => {
+    const text = (bytes as Base64).toBase64?.();
+    if (text !== undefined) return text;
+    let characters = "";
+    for (let at = 0; at < bytes.length; at += 0x8000) {
+      characters += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
+    }
+    return btoa(characters);
+  };
+  const textToBytes = (text: string) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+  const pack = (value: unknown): Packed => {
+    const marked = mark(value, bytesToText);
+    return { value: marked, isMarked: marked !== value };
+  };
+  const unpack = ({ value, isMarked }: Packed) => (isMarked ? unmark(value, textToBytes) : value);
+
+  interface Waiting {
+    resolve(value: unknown): void;
+    reject(error: Error): void;
+  }
+  const waiting = new Map<number, Waiting>();
+  const files = new Map<number, unknown>();
+  const subscriptions = new Set<{ readonly listener: (message: unknown) => void }>();
+  let lastId = 0;
+  let hasListened = false;
+  const ask = (post: (id: number) => void) =>
+    new Promise<unknown>((resolve, reject) => {
+      const id = ++lastId;
+      post(id);
+      waiting.set(id, { resolve, reject });
+    });
+
+  const receive = (message: ToPage) => {
+    if (message.kind === "title") {
+      title = message.title;
+      shownTitle = undefined;
+      keepTitle();
+    } else if (message.kind === "menu-keys") {
+      menuKeys = message.keys;
+    } else if (message.kind === "push") {
+      const value = unpack(message.value);
+      for (const { listener } of [...subscriptions]) {
+        try {
+          listener(value);
+        } catch (error) {
+          // The other listeners get the message all the same.
+          reportError(error);
+        }
+      }
+    } else {
+      const call = waiting.get(message.id);
+      waiting.delete(message.id);
+      if (message.kind === "answer") call?.resolve(unpack(message.value));
+      else call?.reject(new Error(message.message));
+    }
+  };
+  const receiver: PageReceiver = {
+    receive: (messages) => JSON.parse(messages).forEach(receive),
+    async load(address) {
+      let message: ToPage;
+      try {
+        message = await (await fetch(address)).json();
+      } catch {
+        return false;
+      }
+      receive(message);
+      return true;
+    },
+    takeFile(id) {
+      const file = files.get(id);
+      files.delete(id);
+      return file;
+    },
+  };
+  Object.defineProperty(window, settings.receiver, { value: Object.freeze(receiver) });
+
+  return {
+    request: (channel, args) => ask((id) => post({ kind: "request", id, channel, args: pack(args) })),
+    send: (channel, args) => post({ kind: "message", channel, args: pack(args) }),
+    subscribe(listener) {
+      const subscription = { listener };
+      subscriptions.add(subscription);
+      if (!hasListened) post({ kind: "listening" });
+      hasListened = true;
+      return () => subscriptions.delete(subscription);
+    },
+    pathForFile: (file) =>
+      ask((id) => {
+        files.set(id, file);
+        post({ kind: "path", id });
+      }) as Promise<string>,
+  };
+}

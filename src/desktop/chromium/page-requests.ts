@@ -1,0 +1,64 @@
+import type { Protocol } from "devtools-protocol";
+import type { PageHost, PageResponse } from "../desktop.ts";
+import { appAddressPattern, isAppAddress, toAppAddress } from "./app-address.ts";
+import { type DevToolsSession, sentAsBytes } from "./devtools-pipe.ts";
+import { messageFolder, type PageConnection } from "./page-connection.ts";
+
+export interface RequestSources {
+  /** Who answers for an origin. */
+  readonly hosts: ReadonlyMap<string, PageHost>;
+  readonly pages: ReadonlyMap<string, PageConnection>;
+  /** Messages on their way to a page, by name. */
+  readonly files: ReadonlyMap<string, Buffer>;
+}
+
+/** Pages can neither open windows of the browser nor ask for devices, whose lists it would show by itself. */
+const documentHeaders = {
+  "content-security-policy": "sandbox allow-scripts allow-same-origin allow-forms allow-modals",
+  "permissions-policy": "usb=(), serial=(), hid=(), bluetooth=(), midi=(), display-capture=()",
+};
+
+/** Answers what pages load from the application, and refuses to lead their windows elsewhere. */
+export function answerRequests(browser: DevToolsSession, sources: RequestSources): void {
+  browser.on("Fetch.requestPaused", async (paused) => {
+    const { requestId, request, frameId, resourceType } = paused;
+    const isDocument = resourceType === "Document";
+    const page = sources.pages.get(frameId);
+    if (isDocument && page && !page.mayLoad(request.url)) {
+      // With this reason the page stays as it was.
+      browser.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+    } else if (isAppAddress(request.url)) {
+      const response = await findResponse(paused, sources);
+      browser.post("Fetch.fulfillRequest", {
+        requestId,
+        responseCode: response.status,
+        responseHeaders: listHeaders(response.headers, isDocument ? documentHeaders : {}),
+        body: sentAsBytes(response.body),
+      });
+    } else {
+      browser.post("Fetch.continueRequest", { requestId });
+    }
+  });
+  browser.post("Fetch.enable", {
+    patterns: [{ urlPattern: appAddressPattern }, { urlPattern: "*", resourceType: "Document" }],
+  });
+}
+
+async function findResponse(
+  { request, frameId }: Protocol.Fetch.RequestPausedEvent,
+  sources: RequestSources,
+): Promise<PageResponse> {
+  const { origin, pathname } = new URL(request.url);
+  if (pathname.startsWith(messageFolder) && sources.pages.has(frameId)) {
+    const body = sources.files.get(pathname.slice(messageFolder.length));
+    if (body) return { status: 200, headers: { "content-type": "application/json" }, body };
+  }
+  const host = sources.hosts.get(origin);
+  const { method } = request;
+  if (host) return host.serve({ method, address: toAppAddress(request.url) });
+  return { status: 404, headers: {}, body: Buffer.from("Not found") };
+}
+
+function listHeaders(...sets: Readonly<Record<string, string>>[]): Protocol.Fetch.HeaderEntry[] {
+  return sets.flatMap((headers) => Object.entries(headers)).map(([name, value]) => ({ name, value }));
+}

@@ -1,0 +1,142 @@
+import type { Protocol } from "devtools-protocol";
+import type { Area, WindowOptions } from "../desktop.ts";
+import type { SystemWindow } from "../window-system.ts";
+import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
+
+export interface FrameState {
+  readonly width: number;
+  readonly height: number;
+  readonly state: Protocol.Browser.WindowState;
+}
+
+type FrameOptions = Pick<
+  WindowOptions,
+  | "width"
+  | "height"
+  | "minWidth"
+  | "minHeight"
+  | "maxWidth"
+  | "maxHeight"
+  | "isAlwaysOnTop"
+  | "isMinimisable"
+  | "canBeFullScreen"
+>;
+
+/**
+ * The window on the screen around a page. Some operations are the browser's, others the system's; they
+ * are carried out one after the other, in call order.
+ */
+export class WindowFrame {
+  private readonly session: DevToolsSession;
+  private readonly system: Promise<SystemWindow | undefined>;
+  private browserWindow: Promise<number>;
+  private last: Promise<void>;
+
+  /** To be called while the page still waits: it is measured before it runs. */
+  constructor(session: DevToolsSession, system: Promise<SystemWindow | undefined>, options: FrameOptions) {
+    this.session = session;
+    this.system = system;
+    this.browserWindow = session.send("Browser.getWindowForTarget").then(({ windowId }) => windowId);
+    const screen = readScreen(session);
+    this.last = this.place(screen, options).catch(ignoreRefusal);
+  }
+
+  show(): void {
+    this.enqueue(async () => {
+      const system = await this.system;
+      await (system ? system.show() : this.setBounds({ windowState: "normal" }));
+    });
+  }
+
+  hide(): void {
+    this.enqueue(async () => {
+      const system = await this.system;
+      await (system ? system.hide() : this.setBounds({ windowState: "minimized" }));
+    });
+  }
+
+  activate(): void {
+    this.enqueue(async () => {
+      const system = await this.system;
+      await (system ? system.activate() : this.session.send("Page.bringToFront"));
+    });
+  }
+
+  moveTo(left: number, top: number): void {
+    this.enqueue(() => this.setBounds({ left, top }));
+  }
+
+  setState(windowState: Protocol.Browser.WindowState): void {
+    this.enqueue(() => this.setBounds({ windowState }));
+  }
+
+  setBackground(colour: string): void {
+    this.enqueue(async () => (await this.system)?.setBackground(colour));
+  }
+
+  /** Keeps this window in front of the other one. */
+  setOwner(owner: WindowFrame): void {
+    this.enqueue(async () => {
+      const [own, other] = await Promise.all([this.system, owner.system]);
+      if (other) await own?.setOwner(other);
+    });
+  }
+
+  async readState(): Promise<FrameState> {
+    const windowId = await this.browserWindow;
+    const { bounds } = await this.session.send("Browser.getWindowBounds", { windowId });
+    const { width = 0, height = 0, windowState = "normal" } = bounds;
+    return { width, height, state: windowState };
+  }
+
+  private enqueue(action: () => Promise<void>): void {
+    // A refusal means that the window has closed meanwhile, or that its state does not allow it.
+    this.last = this.last.then(action).catch(ignoreRefusal);
+  }
+
+  private async setBounds(bounds: Protocol.Browser.Bounds): Promise<void> {
+    await this.session.send("Browser.setWindowBounds", { windowId: await this.browserWindow, bounds });
+  }
+
+  private async place(screen: Promise<ScreenFacts>, options: FrameOptions): Promise<void> {
+    const { scale, ...area } = await screen;
+    await this.setBounds(centred(options, area));
+    const system = await this.system;
+    if (!system) return;
+    const { minWidth, minHeight, maxWidth, maxHeight } = options;
+    const limits = Object.entries({ minWidth, minHeight, maxWidth, maxHeight }).map(([name, size]) => [
+      name,
+      size === undefined ? undefined : Math.round(size * scale),
+    ]);
+    await system.setSizeLimits(Object.fromEntries(limits));
+    const { isMinimisable = true, canBeFullScreen = true, isAlwaysOnTop } = options;
+    if (!isMinimisable || !canBeFullScreen) await system.setActions({ isMinimisable, canBeFullScreen });
+    if (isAlwaysOnTop) await system.setAlwaysOnTop(true);
+  }
+}
+
+interface ScreenFacts extends Area {
+  /** Pixels of the screen for each one of a page. */
+  readonly scale: number;
+}
+
+async function readScreen(session: DevToolsSession): Promise<ScreenFacts> {
+  const expression = `({
+    x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight,
+    scale: devicePixelRatio,
+  })`;
+  const { result } = await session.send("Runtime.evaluate", { expression, returnByValue: true });
+  return result.value;
+}
+
+/** The middle of the free part of the screen; smaller than wanted where it does not fit. */
+export function centred(size: { readonly width: number; readonly height: number }, area: Area) {
+  const width = Math.min(size.width, area.width);
+  const height = Math.min(size.height, area.height);
+  return {
+    left: Math.round(area.x + (area.width - width) / 2),
+    top: Math.round(area.y + (area.height - height) / 2),
+    width,
+    height,
+  };
+}
