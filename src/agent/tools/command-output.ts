@@ -85,8 +85,12 @@ function asShown(text: string): string {
   return lines
     .map((line) => {
       const end = line.endsWith("\r") ? line.length - 1 : line.length;
-      return line.slice(line.lastIndexOf("\r", end - 1) + 1, end);
+      return line.slice(line.lastIndexOf("\r", end - 1) + 1, end).replace(otherControls, " ");
     })
     .join("\n")
     .trimEnd();
 }
+
+/** NUL between file names, for example. Gateways may refuse such characters. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
+const otherControls = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f]/g;

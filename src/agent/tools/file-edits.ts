@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { lstat, mkdir, readFile, rename, rmdir, unlink } from "node:fs/promises";
+import { access, constants, lstat, mkdir, readFile, rename, rmdir, unlink } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
 import { expandHome, isInside, realPathAllowingMissing } from "../../shared/node/paths.ts";
 import { writeFileAtomic } from "../../shared/node/write-file.ts";
@@ -116,6 +116,8 @@ export class FileEdits {
       }
       for (const [path, { isRemoved, before, after, mode }] of this.files) {
         if (isRemoved || !after || before?.equals(after)) continue;
+        // Replacing a file would else change one that is protected against writing.
+        if (before) await access(path, constants.W_OK);
         const topmost = await mkdir(dirname(path), { recursive: true });
         if (topmost) undo.push(() => removeFolders(dirname(path), topmost));
         await writeFileAtomic(path, after, mode);

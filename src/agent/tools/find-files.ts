@@ -7,11 +7,17 @@ export async function findFiles(
   glob: string | undefined,
   signal: AbortSignal,
 ): Promise<readonly string[]> {
-  const args = "--no-config --no-messages --files --null --hidden --no-require-git --glob !.git".split(" ");
+  const args =
+    "--no-config --no-messages --files --null --hidden --no-require-git --path-separator / --glob !.git".split(
+      " ",
+    );
   if (glob) args.push("--iglob", glob);
   args.push("--", place === "." ? "./" : place);
   const options = { cwd: root, signal, timeoutMs: 20_000, maxBytes: 2 * 1024 * 1024 };
-  const { stdout } = await runChild("rg", args, options);
+  const { stdout } = await runChild("rg", args, options).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") throw new Error("Finding files needs ripgrep (rg), which is not installed.");
+    throw error;
+  });
   const names = stdout.toString().split("\0").filter(Boolean);
   return names.map((name) => name.replace(/^\.\//, "")).sort();
 }

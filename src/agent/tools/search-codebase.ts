@@ -115,9 +115,7 @@ async function runSearch(search: Search): Promise<ChildResult> {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
   }
-  return runChild("grep", grepArguments(search), options).catch(() => {
-    throw new Error("Searching needs ripgrep (rg), which is not installed.");
-  });
+  return runChild("grep", grepArguments(search), options);
 }
 
 export function ripgrepArguments({
@@ -129,7 +127,9 @@ export function ripgrepArguments({
 }: Omit<Search, "root" | "signal">) {
   return [
     ..."--no-config --no-messages --line-number --with-filename --no-heading --null --color never".split(" "),
-    ..."--smart-case --hidden --no-require-git --max-columns 400 --max-columns-preview".split(" "),
+    ..."--smart-case --hidden --no-require-git --path-separator / --max-columns 400 --max-columns-preview".split(
+      " ",
+    ),
     ...(isPlainText ? ["--fixed-strings"] : ["--engine", "auto"]),
     // A search across lines costs more, so it is asked for only where the pattern has a line break.
     ...(/\n|\\n/.test(query) ? ["--multiline"] : []),

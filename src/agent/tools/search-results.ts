@@ -8,6 +8,7 @@ export interface FileMatches {
 
 const maxShownLines = 250;
 const maxShownCharacters = 40_000;
+const maxLineLength = 500;
 
 /** Reads lines of path, NUL, line number and text; those of one file follow each other. */
 export function parseMatches(output: string): readonly FileMatches[] {
@@ -22,7 +23,8 @@ export function parseMatches(output: string): readonly FileMatches[] {
     const path = line.slice(0, end).replace(/^\.\//, "");
     current = files.get(path) ?? [];
     files.set(path, current);
-    current.push(line.slice(end + 1));
+    const text = line.slice(end + 1);
+    current.push(text.length > maxLineLength ? `${text.slice(0, maxLineLength)}…` : text);
   }
   return Array.from(files, ([path, lines]) => ({
     path,
