@@ -1,0 +1,53 @@
+import { writeFileAtomic } from "../../../shared/node/write-file.ts";
+
+interface Waiting {
+  content: () => string;
+  readonly done: Promise<void>;
+}
+
+/**
+ * Writes files that change faster than a disk takes them. The writes of one file never overtake each
+ * other, and of those that wait only one is carried out, with the latest content.
+ */
+export class LatestWrites {
+  private readonly running = new Map<string, Promise<void>>();
+  private readonly waiting = new Map<string, Waiting>();
+
+  /** Resolves when this content, or a later one, is on the disk. */
+  write(path: string, content: () => string): Promise<void> {
+    const known = this.waiting.get(path);
+    if (known) {
+      known.content = content;
+      return known.done;
+    }
+    const earlier = Promise.allSettled([this.running.get(path)]);
+    const next: Waiting = { content, done: earlier.then(() => this.start(path, next)) };
+    this.waiting.set(path, next);
+    return next.done;
+  }
+
+  /** Resolves when what was written before the call has reached the disk, or failed to. */
+  async settled(path?: string): Promise<void> {
+    const paths = path === undefined ? [...this.waiting.keys(), ...this.running.keys()] : [path];
+    await Promise.allSettled(paths.map((each) => this.waiting.get(each)?.done ?? this.running.get(each)));
+  }
+
+  /** Forgets what waits for this file, and resolves when nobody writes it any more. */
+  async cancel(path: string): Promise<void> {
+    this.waiting.delete(path);
+    await Promise.allSettled([this.running.get(path)]);
+  }
+
+  private async start(path: string, next: Waiting): Promise<void> {
+    // It may have been cancelled.
+    if (this.waiting.get(path) !== next) return;
+    this.waiting.delete(path);
+    const write = writeFileAtomic(path, next.content());
+    this.running.set(path, write);
+    try {
+      await write;
+    } finally {
+      this.running.delete(path);
+    }
+  }
+}

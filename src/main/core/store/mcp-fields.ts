@@ -1,0 +1,20 @@
+import type { McpTransport } from "../../../shared/settings/mcp-servers.ts";
+
+export const mcpTransports: readonly McpTransport[] = ["stdio", "http", "sse"];
+
+export const maxToolNameLength = 120;
+const maxDisabledTools = 200;
+const timeoutSec = { min: 5, max: 300, default: 30 };
+
+export function readDisabledTools(value: unknown): readonly string[] | undefined {
+  if (!Array.isArray(value)) return undefined;
+  return [...new Set(value.filter(isToolName))].slice(0, maxDisabledTools);
+}
+
+export const isToolName = (value: unknown): value is string =>
+  typeof value === "string" && value !== "" && value.length <= maxToolNameLength;
+
+export function readTimeout(value: unknown, fallback = timeoutSec.default): number {
+  const seconds = Number.isInteger(value) ? Number(value) : Number.NaN;
+  return seconds >= timeoutSec.min && seconds <= timeoutSec.max ? seconds : fallback;
+}

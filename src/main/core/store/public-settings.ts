@@ -1,0 +1,62 @@
+import { stat } from "node:fs/promises";
+import type { Secrets } from "../../../desktop/desktop.ts";
+import type { ProjectEntry } from "../../../shared/projects/project.ts";
+import { policySummary, unionedListPreferences } from "../../../shared/settings/policy.ts";
+import type { PublicProject, PublicSettings } from "../../../shared/settings/public-settings.ts";
+import type { Platform } from "../../../shared/system/platform.ts";
+import type { ConnectionStore } from "./connection.ts";
+import type { McpServerStore } from "./mcp-servers.ts";
+import type { PreferenceStore } from "./preferences.ts";
+import type { SettingsDocument } from "./settings-document.ts";
+
+export interface PublicSettingsFacts {
+  readonly secrets: Pick<Secrets, "isAvailable">;
+  readonly appVersion: string;
+  readonly isPackaged: boolean;
+  readonly platform: Platform;
+}
+
+export async function readPublicSettings(
+  document: SettingsDocument,
+  store: PreferenceStore & ConnectionStore & McpServerStore,
+  { secrets, appVersion, isPackaged, platform }: PublicSettingsFacts,
+): Promise<PublicSettings> {
+  const projects = await Promise.all(document.current.projects.map(markMissing));
+  // From here on nothing waits, so that all parts are of the same moment.
+  const { current } = document;
+  const hasKey = store.hasKey();
+  const own = store.ownPrefs();
+  const ownLists = Object.fromEntries(unionedListPreferences.map((key) => [key, own[key]]));
+  return {
+    ...store.prefs(),
+    ...ownLists,
+    managed: policySummary(store.managedPolicy(), appVersion, store.policyStatus()),
+    gatewayUrl: current.gatewayUrl,
+    hasKey,
+    projects,
+    sshConnections: current.sshConnections,
+    profiles: current.profiles.map(({ id, name, gatewayUrl, encryptedKey }) => ({
+      id,
+      name,
+      gatewayUrl,
+      hasKey: id === current.activeProfileId ? hasKey : encryptedKey !== null,
+    })),
+    activeProfileId: current.activeProfileId,
+    signedInAs: hasKey ? current.signedInAs : null,
+    mcpServers: store.mcpServers(),
+    hooks: current.hooks,
+    schedules: current.schedules,
+    keychainAvailable: platform === "darwin" || secrets.isAvailable,
+    packaged: isPackaged,
+  };
+}
+
+async function markMissing(project: ProjectEntry): Promise<PublicProject> {
+  return project.remote || (await isDirectory(project.path)) ? project : { ...project, missing: true };
+}
+
+const isDirectory = (path: string): Promise<boolean> =>
+  stat(path).then(
+    (entry) => entry.isDirectory(),
+    () => false,
+  );

@@ -1,0 +1,64 @@
+import { link, readFile, rename } from "node:fs/promises";
+import { join } from "node:path";
+import { isRecord } from "../../../shared/is-record.ts";
+import { removeUnfinishedWrites } from "../../../shared/node/write-file.ts";
+import type { SettingsFile } from "../../../shared/settings/settings-file.ts";
+import { LatestWrites } from "./latest-writes.ts";
+import { readSettings } from "./read-settings.ts";
+
+/** The settings file. Everything that a person sets goes through here. */
+export interface SettingsDocument {
+  /** As they are now. The record is never changed in place, only followed by another. */
+  readonly current: SettingsFile;
+  /** Holds at once. Resolves when it is on the disk, and rejects when it can't be written. */
+  change(fields: Partial<SettingsFile>): Promise<void>;
+  save(): Promise<void>;
+}
+
+export async function openSettingsDocument(
+  userData: string,
+  defaultGatewayUrl: string,
+): Promise<SettingsDocument> {
+  await removeUnfinishedWrites(userData);
+  const path = join(userData, "settings.json");
+  const writes = new LatestWrites();
+  let current = readSettings(await readStoredSettings(path), defaultGatewayUrl);
+  const save = () => writes.write(path, () => JSON.stringify(current, null, 2));
+  return {
+    get current() {
+      return current;
+    },
+    change(fields) {
+      current = { ...current, ...fields };
+      return save();
+    },
+    save,
+  };
+}
+
+async function readStoredSettings(path: string): Promise<unknown> {
+  try {
+    const stored: unknown = JSON.parse(await readFile(path, "utf8"));
+    if (isRecord(stored)) return stored;
+  } catch (error) {
+    const { code, name } = error as NodeJS.ErrnoException;
+    if (code === "ENOENT") return undefined;
+    // Not the message: it can quote what stands around the fault.
+    console.error(`The settings file can't be read: ${code ?? name}`);
+  }
+  await keepAside(path);
+  return undefined;
+}
+
+/** Gives the file a second, dated name, since the next change replaces what stands under its own. */
+async function keepAside(path: string): Promise<void> {
+  const time = new Date().toISOString().replaceAll(":", "-");
+  const keptAs = path.replace(/\.json$/, `-unreadable-${time}.json`);
+  try {
+    // A link needs no right to read. Not every disk has links.
+    await link(path, keptAs).catch(() => rename(path, keptAs));
+    console.error(`It is kept as ${keptAs}`);
+  } catch (error) {
+    console.error("It can't be kept under another name either:", error);
+  }
+}

@@ -1,0 +1,79 @@
+import type { Secrets } from "../../../desktop/desktop.ts";
+import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
+import type { Platform } from "../../../shared/system/platform.ts";
+import { type ConnectionStore, createConnectionStore } from "./connection.ts";
+import { createDataFolders, type DataFolders } from "./data-folders.ts";
+import { createHookStore, type HookStore } from "./hooks.ts";
+import { createKeptSecrets } from "./kept-secrets.ts";
+import { createLocalAgentKeyStore, type LocalAgentKeyStore } from "./local-agent-keys.ts";
+import { createMcpServerStore, type McpServerStore } from "./mcp-servers.ts";
+import { createPreferenceStore, type PreferenceStore } from "./preferences.ts";
+import { createProjectStore, type ProjectStore } from "./projects.ts";
+import { readPublicSettings } from "./public-settings.ts";
+import { createScheduleStore, type ScheduleStore } from "./schedules.ts";
+import { openSettingsDocument } from "./settings-document.ts";
+import { createSshConnectionStore, type SshConnectionStore } from "./ssh-connections.ts";
+import { openThreadFiles, type ThreadFiles } from "./thread-files.ts";
+import { createUsageLogStore, type UsageLogStore } from "./usage-log.ts";
+
+/**
+ * The one owner of the settings, the threads' files, the secrets and the data folder. Reading takes no
+ * time. A change holds at once; its promise resolves when it is on the disk, and rejects when it can't be
+ * written.
+ *
+ * A service that needs one topic takes that topic's interface, not the whole store.
+ */
+export interface SettingsStore
+  extends DataFolders,
+    ThreadFiles,
+    PreferenceStore,
+    ConnectionStore,
+    ProjectStore,
+    SshConnectionStore,
+    McpServerStore,
+    HookStore,
+    ScheduleStore,
+    LocalAgentKeyStore,
+    UsageLogStore {
+  /** For windows: never with a secret. */
+  publicSettings(): Promise<PublicSettings>;
+  /** Resolves when everything up to now is on the disk. */
+  save(): Promise<void>;
+}
+
+export interface SettingsOptions {
+  /** The application's data folder. Only one process may have it open. */
+  readonly userData: string;
+  readonly secrets: Secrets;
+  readonly appVersion: string;
+  readonly isPackaged: boolean;
+  /** Where people without settings connect to. */
+  readonly defaultGatewayUrl: string;
+  readonly platform: Platform;
+}
+
+export async function openSettings(options: SettingsOptions): Promise<SettingsStore> {
+  const { userData, secrets, appVersion, platform, defaultGatewayUrl } = options;
+  const folders = createDataFolders(userData);
+  const threads = await openThreadFiles(await folders.threadsFolder());
+  const document = await openSettingsDocument(userData, defaultGatewayUrl);
+  const kept = createKeptSecrets(secrets);
+  const topics = {
+    ...createPreferenceStore(document, appVersion, platform),
+    ...createConnectionStore(document, kept),
+    ...createMcpServerStore(document, kept),
+  };
+  return {
+    ...folders,
+    ...threads,
+    ...topics,
+    ...createProjectStore(document),
+    ...createSshConnectionStore(document),
+    ...createHookStore(document),
+    ...createScheduleStore(document),
+    ...createLocalAgentKeyStore(document, kept),
+    ...createUsageLogStore(document),
+    publicSettings: () => readPublicSettings(document, topics, options),
+    save: document.save,
+  };
+}
