@@ -60,7 +60,7 @@ const server: ToolExecutors = {
 test("with executors, the tools work where the project lies", async () => {
   const tools = createBuiltInTools({ cwd: "/srv/app", executors: server });
   expect(await call(tools, "read_files", { paths: ["a", "lost"], start_line: 3 })).toBe(
-    "=== a ===\na from 3\n\nno connection",
+    "=== a ===\na from 3\n\n=== lost ===\nno connection",
   );
   await expect(call(tools, "read_files", { paths: ["lost"] })).rejects.toBeInstanceOf(ConnectionLost);
   expect(await call(tools, "search_codebase", { queries: ["x"] })).toBe("found x");

@@ -1,4 +1,5 @@
 import { stripVTControlCharacters } from "node:util";
+import { firstPart, lastPart } from "./cut-text.ts";
 
 const maxHead = 10_000;
 const maxTail = 20_000;
@@ -73,8 +74,8 @@ const decode = (bytes: Buffer) =>
   new TextDecoder().decode(bytes, { stream: true }).replace(/^\ufffd{1,3}/, "");
 
 function joinEnds(head: string, tail: string, total: number): string {
-  const start = head.slice(0, maxHead).replace(/\n[^\n]*$/, "");
-  const end = tail.slice(-maxTail).replace(/^[^\n]*\n/, "");
+  const start = firstPart(head, maxHead).replace(/\n[^\n]*$/, "");
+  const end = lastPart(tail, maxTail).replace(/^[^\n]*\n/, "");
   const left = Math.max(0, total - start.length - end.length);
   return `${start}\n\n[… about ${left} characters left out …]\n\n${end}`.trimEnd();
 }

@@ -1,8 +1,10 @@
 import { z } from "zod";
 import { addressesToFetch } from "../../shared/threads/tool-input.ts";
 import type { AgentTool } from "../tool.ts";
+import { firstPart } from "./cut-text.ts";
 import { defineTool } from "./define-tool.ts";
 import { fetchPage } from "./fetch-page.ts";
+import { joinAnswers } from "./join-answers.ts";
 
 const maxCharactersPerPage = 48_000;
 const maxCharactersPerCall = 144_000;
@@ -25,15 +27,16 @@ export function fetchWebContentTool(): AgentTool {
       const results = await Promise.allSettled(requests.map(({ url }) => fetchPage(url, signal)));
       signal.throwIfAborted();
       const maxCharacters = Math.min(maxCharactersPerPage, maxCharactersPerCall / requests.length);
-      const texts = results.map((result, index) => {
+      const texts = results.map((result) => {
         const text =
           result.status === "rejected" ? (result.reason as Error).message : result.value || "(empty)";
         const cut = text.length > maxCharacters ? `\n\n[The first part of ${text.length} characters.]` : "";
-        const answer = text.slice(0, maxCharacters) + cut;
-        return requests.length > 1 ? `=== ${requests[index]?.url} ===\n${answer}` : answer;
+        return firstPart(text, maxCharacters) + cut;
       });
-      if (results.every(({ status }) => status === "rejected")) throw new Error(texts.join("\n\n"));
-      return texts.join("\n\n");
+      const addresses = requests.map(({ url }) => url);
+      const answer = joinAnswers(addresses, texts);
+      if (results.every(({ status }) => status === "rejected")) throw new Error(answer);
+      return answer;
     },
   });
 }

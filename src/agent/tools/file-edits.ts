@@ -91,11 +91,14 @@ export class FileEdits {
 
   async move(from: string, to: string): Promise<void> {
     const place = await this.locateEntry(from);
+    const newPlace = await this.locateEntry(to);
     const source = await this.open(place, from);
-    const target = await this.open(await this.locateEntry(to), to);
+    const target = await this.open(newPlace, to);
     if (source.isLink) throw new Error(`${from} is a link; move it with a command.`);
-    if ((await this.exists(to)) && target.identity !== source.identity) {
-      throw new Error(`${to} exists already.`);
+    if (target.identity !== source.identity) {
+      if (await this.exists(to)) throw new Error(`${to} exists already.`);
+      // Deleted earlier in the same edit: it must come back if that fails.
+      if (target.identity) await this.load(newPlace, to);
     }
     const content = await this.load(place, from);
     source.isRemoved = true;

@@ -1,5 +1,6 @@
 import { type FileHandle, open, readdir, stat } from "node:fs/promises";
 import type { ToolContentBlock } from "../tool.ts";
+import { firstPart } from "./cut-text.ts";
 
 export type ReadResult =
   | ToolContentBlock
@@ -24,17 +25,21 @@ export async function readFileForModel(
   window: ReadWindow,
   signal: AbortSignal,
 ): Promise<ReadResult> {
-  const status = await stat(path).catch((error: NodeJS.ErrnoException) => error.code ?? "");
-  if (typeof status === "string") return problem(reasons[status] ?? `can't be read (${status})`);
-  if (status.isDirectory()) return { type: "text", text: await listFolder(path) };
-  // Reading from a pipe or a device might never end.
-  if (!status.isFile()) return problem("is neither a file nor a folder");
-  const file = await open(path).catch((error: NodeJS.ErrnoException) => error.code ?? "");
-  if (typeof file === "string") return problem(reasons[file] ?? `can't be read (${file})`);
   try {
-    return await readOpenFile(file, status.size, window, signal);
-  } finally {
-    await file.close();
+    const status = await stat(path);
+    if (status.isDirectory()) return { type: "text", text: await listFolder(path) };
+    // Reading from a pipe or a device might never end.
+    if (!status.isFile()) return problem("is neither a file nor a folder");
+    const file = await open(path);
+    try {
+      return await readOpenFile(file, status.size, window, signal);
+    } finally {
+      await file.close();
+    }
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (typeof code !== "string") throw error;
+    return problem(reasons[code] ?? `can't be read (${code})`);
   }
 }
 
@@ -133,7 +138,7 @@ async function readLines(chunks: AsyncIterable<Buffer>, window: ReadWindow): Pro
     .slice(0, shownLast - first + 1)
     .map((content, index) => `${first + index}\t${content.replace(/\r$/, "")}`);
   const notes = [
-    cut && `[Line ${first} is too long to show whole.]`,
+    cut && `[Line ${first} is too long to show whole; a command such as cut gives the rest.]`,
     (first > 1 || shownLast < count) &&
       `[Showing lines ${first}-${shownLast} of ${count}. Read further with start_line/end_line.]`,
     note,
@@ -154,7 +159,7 @@ function decode(bytes: Buffer): { text: string; note?: string } {
 /** As many whole lines as fit, but at least a part of the first. */
 function fitCharacters(lines: readonly string[], limit: number): { lines: readonly string[]; cut: boolean } {
   const [first = ""] = lines;
-  if (first.length > limit) return { lines: [first.slice(0, limit)], cut: true };
+  if (first.length > limit) return { lines: [firstPart(first, limit)], cut: true };
   let length = 0;
   const end = lines.findIndex((line) => {
     length += line.length + 1;

@@ -71,9 +71,7 @@ test.each([
 
 test("a line that is too long is cut between two characters", async () => {
   const answer = String(await read({ paths: ["wide.txt"] }));
-  expect(answer).toMatch(
-    /^1\té{48000}\n\n\[Line 1 is too long to show whole\.\]\n\[Showing lines 1-1 of 2\./,
-  );
+  expect(answer).toMatch(/^1\té{48000}\n\n\[Line 1 is too long[^\]]*\]\n\[Showing lines 1-1 of 2\./);
 });
 
 test("a picture is shown as one, whatever its name", async () => {

@@ -5,6 +5,7 @@ import { pathsToRead } from "../../shared/threads/tool-input.ts";
 import type { AgentTool } from "../tool.ts";
 import { CommandExitError } from "./command-output.ts";
 import { defineTool } from "./define-tool.ts";
+import { joinAnswers } from "./join-answers.ts";
 import { readInput } from "./read-files.ts";
 import type { ToolExecutors } from "./tool-executors.ts";
 
@@ -24,8 +25,7 @@ export function remoteReadFilesTool(cwd: string, readFile: ToolExecutors["readFi
       const failures: unknown[] = [];
       for (const path of paths) {
         try {
-          const text = await readFile({ path, ...lines }, { abortSignal: signal });
-          texts.push(paths.length > 1 ? `=== ${path} ===\n${text}` : text);
+          texts.push(await readFile({ path, ...lines }, { abortSignal: signal }));
         } catch (error) {
           signal.throwIfAborted();
           failures.push(error);
@@ -34,7 +34,7 @@ export function remoteReadFilesTool(cwd: string, readFile: ToolExecutors["readFi
       }
       // One failure goes on as it is: whoever gave the executor may tell a lost connection by it.
       if (failures.length === paths.length) throw failures[0];
-      return texts.join("\n\n");
+      return joinAnswers(paths, texts);
     },
   });
 }
@@ -56,8 +56,7 @@ export function remoteSearchTool(cwd: string, search: ToolExecutors["search"]): 
     async execute({ queries }, context) {
       const options = { abortSignal: context.signal };
       const answers = await Promise.all(queries.map((query) => search(query, context, options)));
-      if (answers.length === 1) return answers[0] ?? "";
-      return answers.map((answer, index) => `Results for ${queries[index]}\n\n${answer}`).join("\n\n");
+      return joinAnswers(queries, answers);
     },
   });
 }

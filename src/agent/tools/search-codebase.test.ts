@@ -65,7 +65,7 @@ test("a broken expression is explained and searched for as it stands", async () 
 
 test("several queries are answered one by one, long lines are cut", async () => {
   const answer = String(await search({ queries: ["wide", "nowhere"] }));
-  expect(answer).toMatch(/^Results for wide\n\nwide\.txt:1:x{400}.*\n\nResults for nowhere\n\nNo matches\.$/);
+  expect(answer).toMatch(/^=== wide ===\nwide\.txt:1:x{400}.*\n\n=== nowhere ===\nNo matches\.$/);
 });
 
 test.each(["..", "link", "link/secret", "/etc", "~"])(

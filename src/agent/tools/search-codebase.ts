@@ -6,6 +6,7 @@ import { type ChildResult, runChild } from "../../shared/node/run-child.ts";
 import type { AgentTool } from "../tool.ts";
 import { defineTool } from "./define-tool.ts";
 import { findFiles } from "./find-files.ts";
+import { joinAnswers } from "./join-answers.ts";
 import { parseMatches, showMatches } from "./search-results.ts";
 
 const maxOutputBytes = 4 * 1024 * 1024;
@@ -52,8 +53,7 @@ export function searchCodebaseTool(cwd: string): AgentTool {
       const answers = await Promise.all(
         queries.map((query) => searchText({ root, place, query, glob, context, signal })),
       );
-      if (answers.length === 1) return answers[0] ?? "";
-      return answers.map((answer, index) => `Results for ${queries[index]}\n\n${answer}`).join("\n\n");
+      return joinAnswers(queries, answers);
     },
   });
 }

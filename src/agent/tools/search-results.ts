@@ -1,3 +1,4 @@
+import { shorten } from "./cut-text.ts";
 import { countOf } from "./describe-changes.ts";
 
 export interface FileMatches {
@@ -23,8 +24,7 @@ export function parseMatches(output: string): readonly FileMatches[] {
     const path = line.slice(0, end).replace(/^\.\//, "");
     current = files.get(path) ?? [];
     files.set(path, current);
-    const text = line.slice(end + 1);
-    current.push(text.length > maxLineLength ? `${text.slice(0, maxLineLength)}…` : text);
+    current.push(shorten(line.slice(end + 1), maxLineLength));
   }
   return Array.from(files, ([path, lines]) => ({
     path,
@@ -47,8 +47,7 @@ export function showMatches(files: readonly FileMatches[], isComplete: boolean):
   let characters = 0;
   for (const { path, lines } of files) {
     for (const line of lines.slice(0, perFile)) {
-      const text =
-        line === "--" ? line : line.replace(/^(\d+)([:-])/, `${path.replaceAll("$", "$$$$")}$2$1$2`);
+      const text = line.replace(/^(\d+)([:-])/, (_, number, mark) => `${path}${mark}${number}${mark}`);
       characters += text.length + 1;
       if (shown.length < maxShownLines && characters <= maxShownCharacters) shown.push(text);
     }

@@ -104,7 +104,7 @@ export class ShellProcess {
     const marked = await Promise.all(
       ids.map((id) =>
         readFile(`/proc/${id}/environ`, "latin1").then(
-          (environment) => environment.includes(`${markName}=${this.mark}`),
+          (environment) => environment.includes(this.mark),
           () => false,
         ),
       ),
@@ -115,7 +115,9 @@ export class ShellProcess {
 
 function startShell(commandLine: string, options: ShellOptions, mark: string): ChildProcess {
   const { cwd, platform } = options;
-  const env = { ...options.env, [markName]: mark, AGENT_PATH: options.env.PATH };
+  // An agent at work within a command keeps the outer mark, too.
+  const marks = `${options.env[markName] ?? ""} ${mark}`.trim();
+  const env = { ...options.env, [markName]: marks, AGENT_PATH: options.env.PATH };
   const stdio = ["ignore", "pipe", "pipe"] as const;
   if (platform === "win32") {
     const { bin, args, windowsVerbatimArguments } = shellCommandSpec(commandLine, platform, env);

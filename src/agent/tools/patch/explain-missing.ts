@@ -1,7 +1,9 @@
+import { shorten } from "../cut-text.ts";
 import type { ComparableLines } from "./compare-lines.ts";
 import type { Hunk } from "./parse-patch.ts";
 
 const maxShownLines = 12;
+const maxLineLength = 200;
 /** Comparing word by word takes too long for more. */
 const maxComparedLines = 20_000;
 
@@ -27,13 +29,13 @@ export function describeNearest(lines: readonly string[], wanted: readonly strin
   const start = nearestStart(lines, wanted);
   if (start === undefined) {
     const sample = wanted.find((line) => /\w/.test(line)) ?? wanted[0] ?? "";
-    return `Nothing in the file resembles the line "${shorten(sample.trim())}". Read the file again.`;
+    return `Nothing in the file resembles the line "${shorten(sample.trim(), maxLineLength)}". Read the file again.`;
   }
   const rows = wanted.map((line, index) => {
     const real = lines[start + index];
-    if (real === undefined) return `(the file ends here)\t← expected: ${shorten(line)}`;
-    const number = `${start + index + 1}\t${shorten(real)}`;
-    return real.trim() === line.trim() ? number : `${number}\t← expected: ${shorten(line)}`;
+    if (real === undefined) return `(the file ends here)\t← expected: ${shorten(line, maxLineLength)}`;
+    const number = `${start + index + 1}\t${shorten(real, maxLineLength)}`;
+    return real.trim() === line.trim() ? number : `${number}\t← expected: ${shorten(line, maxLineLength)}`;
   });
   const firstDifference = Math.max(
     0,
@@ -75,5 +77,3 @@ function mostSimilarStart(lines: readonly string[], wanted: readonly string[]): 
 }
 
 const wordsOf = (line: string) => new Set(line.slice(0, 1_000).match(/\w+/g));
-
-const shorten = (line: string) => (line.length > 200 ? `${line.slice(0, 200)}…` : line);

@@ -28,13 +28,16 @@ export interface HunkLine {
 /** What is wrong with a patch is told with the number of its line, for the model to mend it. */
 export function parsePatch(patch: string): readonly PatchOperation[] {
   const all = patch.split(/\r?\n/).map((text, index) => ({ text, number: index + 1 }));
-  const begin = all.findIndex(({ text }) => text.trim() === "*** Begin Patch");
-  const end = all.findIndex(({ text }, index) => index > begin && text.trim() === "*** End Patch");
+  const isMark = ({ text }: PatchLine, mark: string) => text.trim() === `*** ${mark} Patch`;
+  const begin = all.findIndex((line) => isMark(line, "Begin"));
+  const end = all.findLastIndex((line, index) => index > begin && isMark(line, "End"));
   if (begin < 0) throw new Error('The patch must start with the line "*** Begin Patch".');
   if (end < 0) throw new Error('The patch has no line "*** End Patch"; it may have been cut off.');
 
   const sections: { header: PatchHeader; body: PatchLine[] }[] = [];
   for (const line of all.slice(begin + 1, end)) {
+    // Several patches in one text count as one.
+    if (isMark(line, "Begin") || isMark(line, "End")) continue;
     const header = headerIn(line);
     const current = sections.at(-1);
     if (header && header.action !== "Move") sections.push({ header, body: [] });

@@ -1,4 +1,4 @@
-import { chmod, readdir, readFile, readlink, stat, symlink } from "node:fs/promises";
+import { chmod, link, readdir, readFile, readlink, stat, symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { folderWith } from "../test-folder.ts";
@@ -73,6 +73,12 @@ test.each<[string, string, string, string]>([
   ],
   ["the end of the file", "x\ny\nx\n", update("@@", " x", "+z", "*** End of File"), "x\ny\nx\nz\n"],
   ["a line below an anchor", "one\ntwo\n", update("@@ one", "+1.5"), "one\n1.5\ntwo\n"],
+  [
+    "a second patch in the same text",
+    "one\ntwo\n",
+    `${update("@@", "-one", "+1")}\n${update("@@", "-two", "+2")}\nEOF`,
+    "1\n2\n",
+  ],
   ["context without its leading blank", "one\n\ntwo\n", update("@@", "one", "", "-two", "+2"), "one\n\n2\n"],
 ])("a patch finds its place despite %s", async (_name, content, text, expected) => {
   expect(await patched(content, text)).toBe(expected);
@@ -181,6 +187,8 @@ test("when the last file can't be changed, none is, and every problem is told", 
   // Only writing shows that the last one fails: its folder's name is taken by a file.
   const lateFailure = patch(
     "*** Delete File: c.txt",
+    "*** Update File: b.txt",
+    "*** Move to: c.txt",
     "*** Update File: a.txt",
     "@@",
     "-one",
@@ -192,7 +200,16 @@ test("when the last file can't be changed, none is, and every problem is told", 
   );
   await expect(patchExecutor(lateFailure, folder)).rejects.toThrow("Nothing was changed");
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("one\n");
+  expect(await readFile(join(folder, "c.txt"), "utf8")).toBe("x\n");
   expect((await readdir(folder)).sort()).toEqual(["a.txt", "b.txt", "c.txt", "latin.txt"]);
+});
+
+test("a file can get its own name in other letters where both mean the same file", async () => {
+  const folder = await folderWith({ "readme.md": "one\n" });
+  await link(join(folder, "readme.md"), join(folder, "README.md"));
+  await patchExecutor(patch("*** Update File: readme.md", "*** Move to: README.md"), folder);
+  expect(await readdir(folder)).toEqual(["README.md"]);
+  expect(await readFile(join(folder, "README.md"), "utf8")).toBe("one\n");
 });
 
 test("nothing outside the folder is touched, unless that is allowed", async () => {

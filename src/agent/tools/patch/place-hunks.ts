@@ -126,9 +126,9 @@ function placeWithChangedEdge(
   return undefined;
 }
 
+/** A lone "return" says nothing about its place. */
 const isDistinctive = (lines: readonly HunkLine[]) =>
-  lines.some((line) => line.kind === "remove" && /\w/.test(line.text)) ||
-  lines.filter((line) => line.kind === "context" && /\w/.test(line.text)).length >= 2;
+  oldLines(lines).join("").replace(/\W/g, "").length >= 10;
 
 /**
  * Hunks follow each other as their places do. Taking the first possible place for each from the top, and

@@ -1,0 +1,10 @@
+// Half of a character that takes two units is no text: gateways refuse a request that holds one.
+
+export const firstPart = (text: string, length: number) =>
+  text.length > length ? text.slice(0, length).replace(/[\ud800-\udbff]$/, "") : text;
+
+export const lastPart = (text: string, length: number) =>
+  text.length > length ? text.slice(-length).replace(/^[\udc00-\udfff]/, "") : text;
+
+export const shorten = (text: string, length: number) =>
+  text.length > length ? `${firstPart(text, length)}…` : text;
