@@ -34,7 +34,7 @@ const bridgeScript = `
 export async function openShell(): Promise<TestShell> {
   const display = await openPrivateDisplay();
   process.env.DISPLAY = display.name;
-  const x11 = await X11Display.open(process.env);
+  const x11 = X11Display.open(process.env);
   const profileFolder = await mkdtemp(join(tmpdir(), "shell-"));
   const pages = new Map<string, string>();
   const channels: TestShell["channels"] = new Map();
@@ -61,7 +61,7 @@ export async function openShell(): Promise<TestShell> {
     profileFolder,
     locale: "en",
     program: findBrowser() ?? "chromium",
-    windowSystem: x11 && openWindowSystem(x11),
+    windowSystem: x11.then((opened) => opened && openWindowSystem(opened)),
     isDarkSystem: () => false,
     openAddress: (address) => log.push(`open ${address}`),
     runAction: (action: MenuAction) => log.push(action.label),
@@ -91,7 +91,7 @@ export async function openShell(): Promise<TestShell> {
     },
     async close() {
       await shell.dispose();
-      x11?.close();
+      (await x11)?.close();
       await display.close();
       await rm(profileFolder, { recursive: true, force: true });
     },

@@ -1,5 +1,7 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { setTimeout as wait } from "node:timers/promises";
+import { runChild } from "../../src/shared/node/run-child.ts";
 import { endingWithUs } from "./ending-with-us.ts";
 import { endProgram } from "./private-bus.ts";
 
@@ -11,7 +13,8 @@ export interface PrivateDisplay {
 }
 
 export async function openPrivateDisplay(size = "1280x800"): Promise<PrivateDisplay> {
-  const args = ["-displayfd", "1", "-screen", "0", `${size}x24`, "-nolisten", "tcp"];
+  // Without "-noreset" it starts anew whenever the last program leaves, and throws out one that just came.
+  const args = ["-displayfd", "1", "-screen", "0", `${size}x24`, "-nolisten", "tcp", "-noreset"];
   const server = spawn(...endingWithUs("Xvfb", args), { stdio: ["ignore", "pipe", "ignore"] });
   const [number] = await Promise.race([
     once(server.stdout, "data"),
@@ -22,6 +25,7 @@ export async function openPrivateDisplay(size = "1280x800"): Promise<PrivateDisp
     stdio: "ignore",
     env: { ...process.env, DISPLAY: name },
   });
+  await waitForManager(name);
   return {
     name,
     async close() {
@@ -29,4 +33,10 @@ export async function openPrivateDisplay(size = "1280x800"): Promise<PrivateDisp
       await endProgram(server);
     },
   };
+}
+
+/** Windows that open before it are placed differently, and some requests get lost. */
+async function waitForManager(display: string): Promise<void> {
+  const args = ["-display", display, "-root", "_NET_SUPPORTING_WM_CHECK"];
+  while (!String((await runChild("xprop", args)).stdout).includes("window id")) await wait(20);
 }

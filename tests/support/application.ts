@@ -1,0 +1,159 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { toWebAddress } from "../../src/desktop/chromium/app-address.ts";
+import { type Build, ensureBuilt } from "../../tools/build.ts";
+import { connectBrowser } from "./connect-browser.ts";
+import { endingWithUs } from "./ending-with-us.ts";
+import { openPrivateBus, type PrivateBus } from "./private-bus.ts";
+import { openPrivateDisplay, type PrivateDisplay } from "./private-display.ts";
+import { waitFor } from "./wait-for.ts";
+
+const pictures = join(import.meta.dirname, "../../pictures");
+const pages = toWebAddress("orvane-app://renderer/");
+
+/** The built application, with a home folder, a display and desktop services of its own. */
+export class Application {
+  /** Kept when the application is restarted or killed. */
+  readonly dataFolder: string;
+  /** When its process was last started, in epoch milliseconds. */
+  startedAt = 0;
+  private readonly build: Build;
+  private readonly display: PrivateDisplay;
+  private readonly bus: PrivateBus;
+  private readonly pickFilePath: string;
+  private child: ChildProcess | undefined;
+  private browser: Browser | undefined;
+  private mainPage: Page | undefined;
+
+  static async start(): Promise<Application> {
+    const [build, display, bus] = await Promise.all([
+      ensureBuilt(),
+      openPrivateDisplay("1600x1000"),
+      openPrivateBus(),
+    ]);
+    const application = new Application(build, display, bus);
+    try {
+      // Without a name git makes no commits.
+      await writeFile(
+        join(bus.folder, ".gitconfig"),
+        "[user]\n\tname = Ada Lovelace\n\temail = ada@example.com\n",
+      );
+      await application.launch();
+      return application;
+    } catch (error) {
+      await application.close();
+      throw error;
+    }
+  }
+
+  private constructor(build: Build, display: PrivateDisplay, bus: PrivateBus) {
+    this.build = build;
+    this.display = display;
+    this.bus = bus;
+    this.dataFolder = join(bus.folder, "data");
+    this.pickFilePath = join(bus.folder, "picked-path");
+  }
+
+  get processId(): number {
+    return this.child?.pid ?? 0;
+  }
+
+  /** Such as ":101", for further programs beside the application. */
+  get displayName(): string {
+    return this.display.name;
+  }
+
+  /** The main window. */
+  get page(): Page {
+    if (!this.mainPage) throw new Error("The application does not run.");
+    return this.mainPage;
+  }
+
+  /** The application's own windows, the oldest first. */
+  windows(): Page[] {
+    return this.allPages().filter((page) => page.url().startsWith(pages));
+  }
+
+  /** Answers the next file dialogs with this path, without showing them. */
+  async pickFile(path: string): Promise<void> {
+    await writeFile(this.pickFilePath, path);
+  }
+
+  /** Waits for a message box and presses one of its buttons. */
+  async answerDialog(buttonText: string): Promise<void> {
+    const own = this.windows();
+    const findButton = async () => {
+      for (const page of this.allPages().filter((page) => !own.includes(page))) {
+        const button = page.getByRole("button", { name: buttonText, exact: true });
+        if (await button.count()) return button;
+      }
+      return undefined;
+    };
+    const button = await waitFor(`a dialog with the button "${buttonText}"`, findButton);
+    await button.click();
+  }
+
+  /** Quits, and starts again. */
+  async restart(): Promise<void> {
+    await this.end("SIGTERM");
+    await this.launch();
+  }
+
+  /** Ends the main process at once, as a crash would. `restart` brings it back. */
+  async kill(): Promise<void> {
+    await this.end("SIGKILL");
+  }
+
+  async close(): Promise<void> {
+    await this.end("SIGTERM");
+    await Promise.all([this.display.close(), this.bus.close()]);
+  }
+
+  /** Saves what each window shows just now, and answers the paths. */
+  async savePictures(name: string): Promise<readonly string[]> {
+    await mkdir(pictures, { recursive: true });
+    const save = async (page: Page, index: number) => {
+      const path = join(pictures, `${name.replaceAll(/[^\w-]+/g, "-")}-${index + 1}.png`);
+      await page.screenshot({ path });
+      return path;
+    };
+    return Promise.all(this.allPages().map(save));
+  }
+
+  private async launch(): Promise<void> {
+    const env = {
+      ...this.bus.env,
+      DISPLAY: this.display.name,
+      TAVRINO_USER_DATA: this.dataFolder,
+      TAVRINO_TEST_PICK_FILE: this.pickFilePath,
+      TAVRINO_TEST_PORT: "1",
+    };
+    this.browser = await connectBrowser(join(this.dataFolder, "browser"), () => {
+      this.startedAt = Date.now();
+      const program = endingWithUs(process.execPath, ["--enable-source-maps", this.build.main]);
+      this.child = spawn(...program, { env, stdio: ["ignore", "inherit", "inherit"] });
+      return this.child;
+    });
+    this.mainPage = await waitFor("the main window", () => this.windows()[0]);
+  }
+
+  private async end(signal: "SIGTERM" | "SIGKILL"): Promise<void> {
+    const { child, browser } = this;
+    this.child = undefined;
+    this.browser = undefined;
+    this.mainPage = undefined;
+    if (child && child.exitCode === null && child.signalCode === null) {
+      const exit = once(child, "exit");
+      child.kill(signal);
+      await exit;
+    }
+    await browser?.close();
+  }
+
+  private allPages(): Page[] {
+    return this.browser?.contexts().flatMap((context) => context.pages()) ?? [];
+  }
+}

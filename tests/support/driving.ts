@@ -1,0 +1,33 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { Gateway } from "../../tools/gateway/gateway.ts";
+import { Application } from "./application.ts";
+
+/** What a script of `npm run drive` is given, and every test of the whole application. */
+export interface Driving {
+  /** Starts with an empty data folder and is not connected. */
+  readonly application: Application;
+  /** Its `url` and `key` are for `saveConnection`. */
+  readonly gateway: Gateway;
+  /** An empty temporary folder. */
+  readonly folder: string;
+}
+
+export async function startDriving(): Promise<Driving & AsyncDisposable> {
+  const [application, gateway, folder] = await Promise.all([
+    Application.start(),
+    Gateway.open(),
+    mkdtemp(join(tmpdir(), "tavrino-")),
+  ]);
+  return {
+    application,
+    gateway,
+    folder,
+    async [Symbol.asyncDispose]() {
+      await application.close();
+      await gateway.close();
+      await rm(folder, { recursive: true, force: true });
+    },
+  };
+}

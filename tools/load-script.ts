@@ -1,0 +1,15 @@
+import { register } from "node:module";
+import { resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+
+/** Answers the default export of a module that a person named, in TypeScript or not, wherever it lies. */
+export async function loadScript(path: string): Promise<unknown> {
+  const { href } = pathToFileURL(resolve(path));
+  // Outside of a package Node would take .js and .ts for the older kind of module.
+  const hook = `export async function resolve(specifier, context, next) {
+    const found = await next(specifier, context);
+    return found.url.startsWith(${JSON.stringify(href)}) ? { ...found, format: "module" } : found;
+  }`;
+  register(`data:text/javascript,${encodeURIComponent(hook)}`);
+  return (await import(href)).default;
+}
