@@ -19,6 +19,7 @@ export class BrowserProcess {
   readonly processId: number;
   /** Resolves when the process has ended: "closed" when it was asked to, by us or by the person. */
   readonly ended: Promise<"closed" | "crashed">;
+  version = "";
   private readonly program: string;
   private readonly child: ChildProcess;
   private readonly options: BrowserOptions;
@@ -37,7 +38,7 @@ export class BrowserProcess {
     // Rejects when the program can't be started.
     await once(child, "spawn");
     const browser = new BrowserProcess(program, options, machine, child);
-    await browser.pipe.browser.send("Browser.getVersion");
+    browser.version = (await browser.pipe.browser.send("Browser.getVersion")).product;
     return browser;
   }
 

@@ -16,7 +16,8 @@ import { WindowFrame } from "./window-frame.ts";
 export interface ShellOptions extends BrowserOptions {
   /** The path of the browser. */
   readonly program: string;
-  readonly windowSystem: WindowSystem | undefined;
+  /** None where the system has no such service. */
+  readonly windowSystem: Promise<WindowSystem | undefined>;
   isDarkSystem(): boolean;
   openAddress(address: string): void;
   /** A menu entry of the shell's own, such as "quit", was chosen by its keys. */
@@ -42,6 +43,8 @@ export class ChromiumShell {
   private expected: { readonly url: string; accept(target: Target): void } | undefined;
   private lastOpening: Promise<void> = Promise.resolve();
   private lastWindowId = 0;
+  /** Such as "Chrome/156.0.1.2"; empty until the browser has started. */
+  browserVersion = "";
   private theme: "system" | "light" | "dark" = "system";
   private menu: readonly MenuEntry[] = [];
   private menuKeys = new PreparedMessage({ kind: "menu-keys", keys: [] });
@@ -135,10 +138,9 @@ export class ChromiumShell {
     if (!window.isOpen) return;
     const url = new URL(toWebAddress(window.options.address));
     this.admit(url.origin, window.host, browser.pipe.browser);
-    const { windowSystem } = this.options;
-    const system =
-      windowSystem?.catchNext(browser.processId, AbortSignal.timeout(findingMs)) ??
-      Promise.resolve(undefined);
+    const windowSystem = await this.options.windowSystem;
+    const finding = AbortSignal.timeout(findingMs);
+    const system = Promise.resolve(windowSystem?.catchNext(browser.processId, finding));
     const opened = new Promise<void>((resolve, reject) => {
       const timer = setTimeout(() => reject(new Error("The browser did not open it")), openingMs);
       const accept = (target: Target) => {
@@ -200,7 +202,9 @@ export class ChromiumShell {
       filter: [{ type: "page" }, { exclude: true }],
     });
     session.post("Browser.setDownloadBehavior", { behavior: "deny" });
-    answerRequests(session, this);
+    // Windows are opened by another road than this one, and must not overtake it.
+    await answerRequests(session, this);
+    this.browserVersion = browser.version;
     browser.ended.then((reason) => this.onBrowserEnded(reason));
     return browser;
   }

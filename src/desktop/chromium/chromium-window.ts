@@ -74,6 +74,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     if (this.isVisible) frame.show();
     if (this.wantsFocus) frame.activate();
     page.start();
+    this.emit("started-loading");
   }
 
   /** The browser has ended. The window stays, and waits for another one. */

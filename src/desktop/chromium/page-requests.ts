@@ -19,7 +19,7 @@ const documentHeaders = {
 };
 
 /** Answers what pages load from the application, and refuses to lead their windows elsewhere. */
-export function answerRequests(browser: DevToolsSession, sources: RequestSources): void {
+export async function answerRequests(browser: DevToolsSession, sources: RequestSources): Promise<void> {
   browser.on("Fetch.requestPaused", async (paused) => {
     const { requestId, request, frameId, resourceType } = paused;
     const isDocument = resourceType === "Document";
@@ -39,7 +39,7 @@ export function answerRequests(browser: DevToolsSession, sources: RequestSources
       browser.post("Fetch.continueRequest", { requestId });
     }
   });
-  browser.post("Fetch.enable", {
+  await browser.send("Fetch.enable", {
     patterns: [{ urlPattern: appAddressPattern }, { urlPattern: "*", resourceType: "Document" }],
   });
 }

@@ -1,0 +1,184 @@
+import { join } from "node:path";
+import { ChromiumShell } from "./chromium/chromium-shell.ts";
+import type { ChromiumWindow } from "./chromium/chromium-window.ts";
+import { browserVariable, findBrowser } from "./chromium/find-browser.ts";
+import { runMenuAction } from "./chromium/run-menu-action.ts";
+import type { Desktop, DesktopWindow, PageHost } from "./desktop.ts";
+import { Bus } from "./linux/bus.ts";
+import { sessionBusAddress } from "./linux/bus-address.ts";
+import { openColourScheme } from "./linux/colour-scheme.ts";
+import { desktopFolders, systemLocale } from "./linux/facts.ts";
+import { openLoginItem } from "./linux/login-item.ts";
+import { openNotifications } from "./linux/notifications.ts";
+import { openAddress, openPath, revealPath } from "./linux/open.ts";
+import { openSecrets } from "./linux/secrets.ts";
+import { claimSingleInstance } from "./linux/single-instance.ts";
+import { keepAwake } from "./linux/sleep-inhibitor.ts";
+import { trash } from "./linux/trash.ts";
+import { createTray } from "./linux/tray.ts";
+import { X11Display } from "./linux/x11-display.ts";
+import { openWindowSystem } from "./linux/x11-windows.ts";
+import { Quitting } from "./quitting.ts";
+
+export interface DesktopOptions {
+  readonly name: string;
+  readonly version: string;
+  readonly isPackaged: boolean;
+  /** Instead of the usual folder, such as "~/.config/Name". */
+  readonly userData?: string;
+  readonly pages: PageHost;
+  /** The application was started again; that start has ended, and this one shows itself. */
+  onSecondStart(): void;
+  /** Program and arguments that start the application; none while it can't be started by itself. */
+  readonly startCommand?: readonly string[];
+  /**
+   * Development builds only: opens a DevTools port for tests, whose number the browser writes to
+   * "browser/DevToolsActivePort" in the folder of the person's data.
+   */
+  readonly hasTestPort?: boolean;
+}
+
+/**
+ * Opens the desktop that the application runs on. Answers none when it runs already; that one has then
+ * been told. Rejects when there is no browser to draw windows.
+ */
+export async function openDesktop(options: DesktopOptions): Promise<Desktop | undefined> {
+  const { env } = process;
+  const { name, version, isPackaged, startCommand } = options;
+  const usualFolders = desktopFolders(name, env);
+  const folders = { ...usualFolders, userData: options.userData ?? usualFolders.userData };
+  const locale = systemLocale(env);
+  const program = findBrowser();
+  if (program === undefined) {
+    throw new Error(
+      `${name} needs Chromium, Chrome or Edge to draw its windows. Install one of them, or name its program in ${browserVariable}.`,
+    );
+  }
+
+  let isEnding = false;
+  const instance = await claimSingleInstance({
+    name,
+    userData: folders.userData,
+    env,
+    onSecondStart() {
+      if (!isEnding) options.onSecondStart();
+      return !isEnding;
+    },
+  });
+  if (instance === undefined) return undefined;
+
+  const allWindowsClosed = new Listeners<[]>();
+  const pageGone = new Listeners<[DesktopWindow, string]>();
+  const displaying = X11Display.open(env);
+  const shell = new ChromiumShell({
+    program,
+    applicationName: name,
+    profileFolder: join(folders.userData, "browser"),
+    locale,
+    hasTestPort: options.hasTestPort === true && !isPackaged,
+    windowSystem: displaying.then((display) => display && openWindowSystem(display)),
+    isDarkSystem: () => colourScheme.isDark,
+    openAddress: (address) => {
+      openAddress(address, env).catch((error: unknown) => console.error(error));
+    },
+    runAction: (action, window) => runMenuAction(action, window, menuTarget),
+    onPageGone: (window, reason) => pageGone.tell(window, reason),
+    onAllWindowsClosed: () => allWindowsClosed.tell(),
+  });
+
+  const busAddress = sessionBusAddress(env);
+  const bus = busAddress === undefined ? undefined : await Bus.open(busAddress);
+  const [colourScheme, secrets, notifications, display] = await Promise.all([
+    openColourScheme(bus),
+    openSecrets(bus, name),
+    openNotifications(bus, name),
+    displaying,
+  ]);
+  colourScheme.onChange(() => shell.refresh());
+
+  const quitting = new Quitting(async () => {
+    isEnding = true;
+    await shell.dispose();
+    bus?.close();
+    display?.close();
+    instance.dispose();
+  });
+  const menuTarget = {
+    windows: shell.windows,
+    isPackaged,
+    quit: () => void quitting.quit(),
+    showAbout: () => {},
+  };
+
+  return {
+    facts: {
+      name,
+      version,
+      isPackaged,
+      locale,
+      versions: {
+        shell: version,
+        get browser() {
+          return shell.browserVersion;
+        },
+        runtime: process.versions.node,
+      },
+      folders,
+    },
+    windows: shell.windows,
+    createWindow: (windowOptions) => shell.createWindow(windowOptions, options.pages),
+    push: (windows, message, pushOptions) =>
+      shell.push(windows as Iterable<ChromiumWindow>, message, pushOptions),
+    setMenu: (entries) => shell.setMenu(entries),
+    setTheme: (theme) => shell.setTheme(theme),
+    openAddress: (address) => openAddress(address, env),
+    openPath: (path) => openPath(path, env),
+    revealPath: (path) => revealPath(path, bus, env),
+    trash: (path) => trash(path, join(env.XDG_DATA_HOME || join(folders.home, ".local/share"), "Trash")),
+    showMessage: withoutDialogs,
+    pickPaths: withoutDialogs,
+    pickSavePath: withoutDialogs,
+    clipboard: { readText: withoutDialogs, writeText: withoutDialogs },
+    globalShortcuts: {
+      isAvailable: false,
+      register: async () => false,
+      unregister: () => {},
+      unregisterAll: () => {},
+    },
+    screen: { pointer: async () => undefined, workAreaNear: async () => undefined },
+    secrets,
+    notifications,
+    colourScheme,
+    loginItem: openLoginItem(folders.applicationData, name, startCommand),
+    keepAwake: (reason) => keepAwake(bus, { application: name, reason, env }),
+    createTray: (trayOptions) =>
+      createTray(trayOptions, {
+        busAddress,
+        env,
+        colourScheme,
+        runRole: (role) => runMenuAction({ kind: "role", role, label: "" }, undefined, menuTarget),
+      }),
+    onBeforeQuit: (listener) => quitting.onBefore(listener),
+    onAllWindowsClosed: (listener) => allWindowsClosed.add(listener),
+    onPageGone: (listener) => pageGone.add(listener),
+    quit: quitting.quit,
+  };
+}
+
+async function withoutDialogs(): Promise<never> {
+  throw new Error("This desktop has no dialogs yet");
+}
+
+class Listeners<Details extends unknown[]> {
+  private readonly listeners = new Set<(...details: Details) => void>();
+
+  add(listener: (...details: Details) => void): () => void {
+    const own = (...details: Details) => listener(...details);
+    this.listeners.add(own);
+    return () => this.listeners.delete(own);
+  }
+
+  tell(...details: Details): void {
+    for (const listener of [...this.listeners]) listener(...details);
+  }
+}
