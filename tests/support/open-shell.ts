@@ -14,6 +14,8 @@ import { openPrivateDisplay, type PrivateDisplay } from "./private-display.ts";
 export interface TestShell {
   readonly shell: ChromiumShell;
   readonly display: PrivateDisplay;
+  /** An empty folder that goes with the shell. */
+  readonly folder: string;
   /** The documents of the scheme, by path. */
   readonly pages: Map<string, string>;
   /** What pages were answered, by channel; each test adds its own. */
@@ -35,7 +37,7 @@ export async function openShell(): Promise<TestShell> {
   const display = await openPrivateDisplay();
   process.env.DISPLAY = display.name;
   const x11 = X11Display.open(process.env);
-  const profileFolder = await mkdtemp(join(tmpdir(), "shell-"));
+  const folder = await mkdtemp(join(tmpdir(), "shell-"));
   const pages = new Map<string, string>();
   const channels: TestShell["channels"] = new Map();
   const log: string[] = [];
@@ -58,7 +60,7 @@ export async function openShell(): Promise<TestShell> {
   };
   const shell = new ChromiumShell({
     applicationName: "Sample",
-    profileFolder,
+    profileFolder: join(folder, "browser"),
     locale: "en",
     program: findBrowser() ?? "chromium",
     windowSystem: x11.then((opened) => opened && openWindowSystem(opened)),
@@ -71,6 +73,7 @@ export async function openShell(): Promise<TestShell> {
   return {
     shell,
     display,
+    folder,
     pages,
     channels,
     log,
@@ -93,7 +96,7 @@ export async function openShell(): Promise<TestShell> {
       await shell.dispose();
       (await x11)?.close();
       await display.close();
-      await rm(profileFolder, { recursive: true, force: true });
+      await rm(folder, { recursive: true, force: true });
     },
   };
 }
