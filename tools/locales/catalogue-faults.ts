@@ -30,8 +30,9 @@ const fixedNames = [
 const fixedTexts: ReadonlySet<string> = new Set([
   "app.name",
   "settings.about.infoTitle",
-  "settings.about.shell",
-  "settings.about.engine",
+  "settings.about.shellLabel",
+  "settings.about.browserLabel",
+  "settings.about.runtimeLabel",
   "settings.connection.apiKey.placeholderEmpty",
   "settings.connection.gateway.placeholder",
   "settings.mcp.urlPlaceholder",

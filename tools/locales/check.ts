@@ -4,6 +4,7 @@ import { fileURLToPath } from "node:url";
 import { englishCatalogue, flattenCatalog, namespaces } from "../../src/shared/texts/catalogue.ts";
 import { isSupportedLocale, type LocaleCode } from "../../src/shared/texts/locales.ts";
 import { type CatalogueReport, checkCatalogue } from "./catalogue-faults.ts";
+import { englishFaults } from "./english-faults.ts";
 
 const folder = fileURLToPath(new URL("../../src/locales", import.meta.url));
 
@@ -12,7 +13,9 @@ export async function checkCatalogues(): Promise<ReadonlyMap<LocaleCode, Catalog
   const locales = (await readdir(folder)).filter(isSupportedLocale);
   const reports = locales.map(async (locale) => {
     const catalogue = flattenCatalog(await readBundle(locale));
-    return [locale, checkCatalogue(locale, catalogue, englishCatalogue())] as const;
+    const { faults, missing } = checkCatalogue(locale, catalogue, englishCatalogue());
+    const more = locale === "en" ? englishFaults(catalogue) : [];
+    return [locale, { faults: [...faults, ...more], missing }] as const;
   });
   return new Map(await Promise.all(reports));
 }

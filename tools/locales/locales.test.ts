@@ -1,14 +1,33 @@
 import { readFile } from "node:fs/promises";
 import { expect, test } from "vitest";
-import { flattenCatalog } from "../../src/shared/texts/catalogue.ts";
+import { englishCatalogue, flattenCatalog } from "../../src/shared/texts/catalogue.ts";
 import type { LocaleCode } from "../../src/shared/texts/locales.ts";
 import { checkCatalogue } from "./catalogue-faults.ts";
 import { checkCatalogues } from "./check.ts";
+import { englishFaults } from "./english-faults.ts";
 import { argumentTypes } from "./write-argument-types.ts";
 
 test("no text of any language breaks a rule", async () => {
   const reports = [...(await checkCatalogues()).values()];
   expect(reports.flatMap(({ faults }) => faults)).toEqual([]);
+});
+
+test("no English text is missing", async () => {
+  expect((await checkCatalogues()).get("en")?.missing).toEqual([]);
+});
+
+test.each<[string, string | undefined, string]>([
+  ["app.name", undefined, "app: has 0 of its 1 texts"],
+  ["wb.tabBar.newTabShortcut", "New tab (Ctrl+T)", "names no key of the Mac"],
+  ["settings.api.keys.keywords", "API key", "has search words in capitals"],
+  ["wb.common.revealInFinder", undefined, "has no text for other systems"],
+  ["win.settings.data.disk.cleanedToast", "Moved to the Recycle Bin.", "takes other arguments on Windows"],
+  ["win.wb.common.revealInFinder", "Show in Finder", "speaks of a Mac on Windows"],
+])("the English text %s as %j is told: %s", (key, text, expected) => {
+  const changed = new Map(englishCatalogue());
+  if (text === undefined) changed.delete(key);
+  else changed.set(key, text);
+  expect(englishFaults(changed).join("\n")).toContain(expected);
 });
 
 test("the types of the arguments are those of the English texts", async () => {
