@@ -3,7 +3,7 @@ import { ChromiumShell } from "./chromium/chromium-shell.ts";
 import type { ChromiumWindow } from "./chromium/chromium-window.ts";
 import { browserVariable, findBrowser } from "./chromium/find-browser.ts";
 import { runMenuAction } from "./chromium/run-menu-action.ts";
-import type { Desktop, DesktopWindow, PageHost } from "./desktop.ts";
+import type { Desktop, DesktopFolders, DesktopWindow, PageHost } from "./desktop.ts";
 import { Bus } from "./linux/bus.ts";
 import { sessionBusAddress } from "./linux/bus-address.ts";
 import { openColourScheme } from "./linux/colour-scheme.ts";
@@ -27,6 +27,8 @@ export interface DesktopOptions {
   /** Instead of the usual folder, such as "~/.config/Name". */
   readonly userData?: string;
   readonly pages: PageHost;
+  /** Called once this is the only running application with this data folder, and before anything is written there. */
+  prepareData?(folders: DesktopFolders): void;
   /** The application was started again; that start has ended, and this one shows itself. */
   onSecondStart(): void;
   /** Program and arguments that start the application; none while it can't be started by itself. */
@@ -66,6 +68,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     },
   });
   if (instance === undefined) return undefined;
+  options.prepareData?.(folders);
 
   const allWindowsClosed = new Listeners<[]>();
   const pageGone = new Listeners<[DesktopWindow, string]>();

@@ -76,7 +76,7 @@ export interface ChannelOptions {
   readonly handlers: { readonly [Group in GroupName]?: Handlers<Group> };
   readonly windows: ApplicationWindows;
   /** The answer of operations that change settings, when they can't. */
-  readonly settings: () => PublicSettings;
+  readonly settings: () => PublicSettings | Promise<PublicSettings>;
   /** Where a development build has its pages from. */
   readonly pageServer?: string;
   readonly onCall?: (operation: OperationName) => void;
@@ -90,7 +90,7 @@ interface Entry {
   readonly handle: Handle;
 }
 
-async function answerCall({ row, handle }: Entry, call: PageCall, settings: () => PublicSettings) {
+async function answerCall({ row, handle }: Entry, call: PageCall, settings: ChannelOptions["settings"]) {
   const run = () => {
     const args = row.takes.readers.map((read, index) => read(call.args[index]));
     return handle(...(row.takes.isWindowNamed ? [call.window.id, ...args] : args));

@@ -7,7 +7,6 @@ const groupsToCome = [
   "settings",
   "connection",
   "signIn",
-  "about",
   "data",
   "audit",
   "projects",

@@ -1,0 +1,91 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { openDesktop } from "../desktop/open-desktop.ts";
+import { applicationName, applicationVersion, defaultGatewayUrl, isPackaged } from "./core/build-settings.ts";
+import { createChannels } from "./core/channels.ts";
+import { migrateLegacyDataFolder } from "./core/migrate-data.ts";
+import { servePageFiles } from "./core/page-files.ts";
+import { extendSearchPath } from "./core/search-path.ts";
+import { StartupLog } from "./core/startup-log.ts";
+import { openSettings } from "./core/store/settings-store.ts";
+import { Windows } from "./core/windows.ts";
+import { aboutHandlers } from "./handlers/about.ts";
+import { bridgeScript } from "./handlers/answered-groups.ts";
+
+/* Every service of the main process, in the order in which they start. */
+
+const { env, platform } = process;
+const buildFolder = import.meta.dirname;
+const log = new StartupLog();
+log.mark("main module loaded");
+env.PATH = extendSearchPath(env.PATH ?? "", platform);
+
+const ownDataFolder = isPackaged ? undefined : env.TAVRINO_USER_DATA || env.ORVANE_USER_DATA || undefined;
+const desktop = await openDesktop({
+  name: applicationName,
+  version: applicationVersion,
+  isPackaged,
+  ...(ownDataFolder && { userData: ownDataFolder }),
+  hasTestPort: env.TAVRINO_TEST_PORT === "1",
+  pages: {
+    serve: servePageFiles(join(buildFolder, "../page")),
+    answer: (call) => channels.answer(call),
+    receive: (call) => channels.receive(call),
+    bridgeScript: bridgeScript(await readFile(join(buildFolder, "bridge.js"), "utf8")),
+    grantedPermissions: ["audio", "notifications", "clipboard-write"],
+  },
+  onSecondStart: () => windows.showAnyWindow(),
+  prepareData({ applicationData, userData }) {
+    if (ownDataFolder) return;
+    const { from, copied, error } = migrateLegacyDataFolder(applicationData, userData);
+    if (error) console.error(`Could not copy the data folder from ${from}: ${error}`);
+    else if (copied) console.warn(`Copied the data folder from ${from} to ${userData}`);
+  },
+});
+// The application runs already and has been told.
+if (!desktop) process.exit();
+log.mark("shell ready");
+
+const { userData } = desktop.facts.folders;
+const logsFolder = join(userData, "logs");
+const settings = await openSettings({
+  userData,
+  secrets: desktop.secrets,
+  appVersion: applicationVersion,
+  isPackaged,
+  defaultGatewayUrl,
+  platform: platform,
+});
+log.mark("settings read");
+
+const windows = new Windows({
+  desktop,
+  zoom: () => settings.prefs().uiZoom / 100,
+  isDark: () => {
+    const { theme } = settings.prefs();
+    return theme === "system" ? desktop.colourScheme.isDark : theme === "dark";
+  },
+  onMainWindow(window) {
+    log.mark("create window");
+    if (log.markCount >= 20) return;
+    window.on("started-loading", () => log.mark("page loading"));
+    window.on("document-ready", () => log.mark("page ready"));
+    const stop = window.on("shown", () => {
+      stop();
+      log.mark("window shown");
+      void log.write(logsFolder);
+    });
+  },
+});
+desktop.colourScheme.onChange(() => windows.refreshQuickWindowBackground());
+desktop.onAllWindowsClosed(() => {
+  if (platform !== "darwin") void desktop.quit();
+});
+
+const channels = createChannels({
+  handlers: { about: aboutHandlers(desktop, logsFolder) },
+  windows,
+  settings: settings.publicSettings,
+});
+
+windows.createMainWindow();
