@@ -35,7 +35,7 @@ export class Bus {
   static async open(address: string, timeoutMs = 2_000): Promise<Bus | undefined> {
     const paths = socketPaths(address);
     if (paths.length === 0) return undefined;
-    const { createConnection } = (await import("@homebridge/dbus-native")).default;
+    const { createConnection } = await import("@homebridge/dbus-native");
     for (const path of paths) {
       const socket = connect(path);
       const connection = createConnection({ stream: socket, authMethods: ["EXTERNAL"] });

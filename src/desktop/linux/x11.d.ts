@@ -1,0 +1,141 @@
+// The package has no types. These are the requests that are used here; a window, an atom and any
+// other thing on the server is a number.
+declare module "x11" {
+  import type { EventEmitter } from "node:events";
+
+  /** Answers true for an error that needs no further handling. */
+  type Reply<Value> = (error: Error | null | undefined, value: Value) => boolean;
+
+  interface Display {
+    readonly client: Client;
+    readonly screen: readonly { readonly root: number; readonly root_depth: number }[];
+    readonly min_keycode: number;
+    readonly max_keycode: number;
+  }
+
+  interface Client extends EventEmitter {
+    AllocID(): number;
+    terminate(): void;
+    require(extension: "res", reply: Reply<ClientList>): void;
+    require(extension: "randr", reply: Reply<Monitors>): void;
+
+    InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
+    GetProperty(
+      isDeleted: number,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      reply: Reply<{ readonly type: number; readonly data: Buffer }>,
+    ): void;
+    ChangeProperty(
+      mode: number,
+      window: number,
+      name: number,
+      type: number,
+      bits: 8 | 32,
+      data: readonly number[],
+    ): void;
+    DeleteProperty(window: number, name: number): void;
+
+    CreateWindow(
+      id: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      borderWidth: number,
+      depth: number,
+      windowClass: number,
+      visual: number,
+      values: WindowValues,
+    ): void;
+    ChangeWindowAttributes(window: number, values: WindowValues): void;
+    ReparentWindow(window: number, parent: number, x: number, y: number): void;
+    DestroyWindow(window: number): void;
+    MapWindow(window: number): void;
+    UnmapWindow(window: number): void;
+    GetGeometry(
+      window: number,
+      reply: Reply<{ readonly depth: number; readonly xPos: number; readonly yPos: number }>,
+    ): void;
+    SendClientMessage(
+      destination: number,
+      window: number,
+      type: number,
+      bits: 32,
+      data: readonly number[],
+    ): void;
+    SendEvent(destination: number, propagate: number, mask: number, event: Record<string, unknown>): void;
+
+    QueryPointer(window: number, reply: Reply<{ readonly rootX: number; readonly rootY: number }>): void;
+    GetKeyboardMapping(first: number, count: number, reply: Reply<readonly (readonly number[])[]>): void;
+    GetModifierMapping(reply: Reply<readonly (readonly number[])[]>): void;
+    GrabKey(
+      window: number,
+      ownerEvents: number,
+      modifiers: number,
+      key: number,
+      pointerMode: number,
+      keyboardMode: number,
+      reply: Reply<undefined>,
+    ): void;
+    UngrabKey(window: number, key: number, modifiers: number): void;
+  }
+
+  /** The events that are used here. */
+  type X11Event =
+    | {
+        readonly name: "CreateNotify";
+        readonly wid: number;
+        readonly x: number;
+        readonly y: number;
+        readonly overrideRedirect: boolean;
+        readonly width: number;
+        readonly height: number;
+      }
+    | {
+        readonly name: "KeyPress" | "KeyRelease";
+        readonly keycode: number;
+        readonly buttons: number;
+        readonly time: number;
+      }
+    | { readonly name: "ReparentNotify"; readonly wid: number; readonly parent: number }
+    | { readonly name: "DestroyNotify"; readonly wid: number }
+    | { readonly name: "MappingNotify" };
+
+  interface WindowValues {
+    readonly eventMask?: number;
+    readonly overrideRedirect?: number;
+    readonly backgroundPixel?: number;
+  }
+
+  interface ClientList {
+    readonly ClientIdMask: { readonly LocalClientPID: number };
+    QueryClientIds(
+      wanted: readonly { readonly client: number; readonly mask: number }[],
+      reply: Reply<readonly { readonly value: readonly number[] }[]>,
+    ): void;
+  }
+
+  interface Monitors {
+    GetScreenResourcesCurrent(window: number, reply: Reply<{ readonly crtcs: readonly number[] }>): void;
+    GetCrtcInfo(
+      crtc: number,
+      time: number,
+      reply: Reply<{
+        readonly x: number;
+        readonly y: number;
+        readonly width: number;
+        readonly height: number;
+      }>,
+    ): void;
+  }
+
+  export function createClient(
+    options: { readonly display: string; readonly auth?: { readonly name: string; readonly data: string } },
+    reply: (error: Error | undefined, display: Display) => void,
+  ): Client;
+}
