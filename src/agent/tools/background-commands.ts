@@ -34,8 +34,9 @@ export class BackgroundCommands {
       const isAlive = command.isWriting || (await command.isAlive());
       if (!isAlive) this.followed.delete(command);
       if (isAlive && command.output.isEmpty) continue;
-      const state = isAlive ? "has written" : "has ended";
-      news.push(`[In the background, ${command.commandLine} ${state}:]\n${command.output.take()}`.trimEnd());
+      const output = command.output.take();
+      const state = isAlive ? "has written:" : output ? "has ended, after it wrote:" : "has ended.";
+      news.push(`[In the background, ${command.commandLine} ${state}]\n${output}`.trimEnd());
     }
     return news.join("\n\n");
   }

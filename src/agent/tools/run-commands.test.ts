@@ -111,5 +111,5 @@ test("a server that ends is reported with the next command", async () => {
   const { run } = await commandTool();
   const started = String(await run({ commands: ["echo up; sleep 2; echo down"], background: true }));
   expect(started).toContain("up\n\n[Running in the background.");
-  expect(await run("sleep 1.5")).toContain("has ended:]\ndown");
+  expect(await run("sleep 1.5")).toContain("has ended, after it wrote:]\ndown");
 });
