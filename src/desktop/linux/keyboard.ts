@@ -1,0 +1,69 @@
+import type { ParsedAccelerator } from "../../shared/settings/accelerators.ts";
+
+/** What an X11 server tells of its keyboard. */
+export interface KeyboardTables {
+  readonly firstKeycode: number;
+  /** For each key the symbols it writes: alone, with Shift, and the same two of a second layout. */
+  readonly symbols: readonly (readonly number[])[];
+  /** For each of the eight modifiers the keys that stand for it. */
+  readonly modifiers: readonly (readonly number[])[];
+}
+
+/** A key with its modifiers, which are bits of a number. */
+export interface KeyPress {
+  readonly keycode: number;
+  /** Once with each state of the keys that are switched on, not held: CapsLock and NumLock. */
+  readonly modifiers: readonly number[];
+}
+
+const [shift, capsLock, control] = [1, 2, 4];
+const [altSymbol, numLockSymbol] = [0xffe9, 0xff7f];
+const firstFunctionKey = 0xffbe;
+
+/** Letters, digits and signs have the number of their character; these are the others. */
+const namedSymbols: Readonly<Record<string, number>> = {
+  Space: 0x20,
+  Plus: 0x2b,
+  Backspace: 0xff08,
+  Tab: 0xff09,
+  Enter: 0xff0d,
+  Escape: 0xff1b,
+  Home: 0xff50,
+  Left: 0xff51,
+  Up: 0xff52,
+  Right: 0xff53,
+  Down: 0xff54,
+  PageUp: 0xff55,
+  PageDown: 0xff56,
+  End: 0xff57,
+  Delete: 0xffff,
+};
+
+/** None when the keyboard has no such key. */
+export function findKeyPress(keyboard: KeyboardTables, wanted: ParsedAccelerator): KeyPress | undefined {
+  const keycode = findKey(keyboard, symbolOf(wanted.key));
+  if (keycode === undefined) return undefined;
+  const held =
+    (wanted.shift ? shift : 0) |
+    (wanted.ctrl || wanted.cmdOrCtrl ? control : 0) |
+    (wanted.alt ? modifierOf(keyboard, altSymbol) : 0);
+  const numLock = modifierOf(keyboard, numLockSymbol);
+  const lockStates = new Set([0, capsLock, numLock, capsLock | numLock]);
+  return { keycode, modifiers: [...lockStates].map((locks) => held | locks) };
+}
+
+function symbolOf(key: string): number {
+  if (key.length === 1) return key.toLowerCase().charCodeAt(0);
+  return namedSymbols[key] ?? firstFunctionKey + Number(key.slice(1)) - 1;
+}
+
+function findKey({ firstKeycode, symbols }: KeyboardTables, symbol: number): number | undefined {
+  const index = symbols.findIndex((written) => written[0] === symbol || written[2] === symbol);
+  return index < 0 ? undefined : firstKeycode + index;
+}
+
+function modifierOf(keyboard: KeyboardTables, symbol: number): number {
+  const keycode = findKey(keyboard, symbol);
+  const index = keyboard.modifiers.findIndex((keys) => keycode !== undefined && keys.includes(keycode));
+  return index < 0 ? 0 : 1 << index;
+}
