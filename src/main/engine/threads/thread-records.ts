@@ -1,0 +1,186 @@
+import type { AgentMode } from "../../../shared/settings/preferences.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
+import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
+import type { Broadcast } from "../../core/broadcast.ts";
+import type { ThreadFiles } from "../../core/store/thread-files.ts";
+import { LiveThread } from "../live-thread.ts";
+
+const pushAfterMs = 50;
+const saveAfterMs = 1_000;
+
+/**
+ * All threads. The ones in use are kept in memory, where they are changed; from there the changes go to
+ * the windows and to the disk.
+ */
+export class ThreadRecords {
+  private readonly threads = new Map<string, LiveThread>();
+  private readonly loading = new Map<string, Promise<LiveThread | undefined>>();
+  private readonly sessions = new Map<string, LiveThread>();
+  private readonly unpushed = new Set<LiveThread>();
+  private readonly unsaved = new Set<LiveThread>();
+  private pushTimer?: NodeJS.Timeout;
+  private saveTimer?: NodeJS.Timeout;
+
+  private readonly files: ThreadFiles;
+  private readonly emit: Broadcast;
+
+  constructor(files: ThreadFiles, emit: Broadcast) {
+    this.files = files;
+    this.emit = emit;
+  }
+
+  /** The threads in memory. */
+  get live(): Iterable<LiveThread> {
+    return this.threads.values();
+  }
+
+  find(id: string): LiveThread | undefined {
+    return this.threads.get(id);
+  }
+
+  /** Takes a thread into memory. `mode` holds only for one that is not there yet. */
+  async load(id: string, mode: AgentMode): Promise<LiveThread> {
+    const thread = await this.loadIfThere(id, mode);
+    if (!thread) throw new Error(translate("core.engine.errors.threadNotFound"));
+    return thread;
+  }
+
+  /** Two callers at once get the same thread. */
+  loadIfThere(id: string, mode: AgentMode): Promise<LiveThread | undefined> {
+    const known = this.threads.get(id);
+    if (known) return Promise.resolve(known);
+    const loading = this.loading.get(id) ?? this.read(id, mode).finally(() => this.loading.delete(id));
+    this.loading.set(id, loading);
+    return loading;
+  }
+
+  private async read(id: string, mode: AgentMode): Promise<LiveThread | undefined> {
+    const stored = await this.files.loadThread(id);
+    return stored && this.add(afterRestart(stored), mode);
+  }
+
+  /** A new thread goes to the disk with its first change. */
+  add(state: ThreadState, mode: AgentMode): LiveThread {
+    const thread = new LiveThread(state, mode, (changed) => this.noteChange(changed));
+    this.threads.set(thread.id, thread);
+    return thread;
+  }
+
+  /** Forgets a thread; what was still to be pushed or written goes with it. */
+  remove(thread: LiveThread): void {
+    this.threads.delete(thread.id);
+    this.unpushed.delete(thread);
+    this.unsaved.delete(thread);
+    for (const [sessionId, owner] of this.sessions) if (owner === thread) this.sessions.delete(sessionId);
+  }
+
+  async get(id: string): Promise<ThreadState | undefined> {
+    return this.threads.get(id)?.state ?? (await this.files.loadThread(id));
+  }
+
+  /** The latest first. */
+  async list(): Promise<readonly ThreadSummary[]> {
+    const summaries = new Map((await this.files.listThreads()).map((summary) => [summary.id, summary]));
+    for (const thread of this.live) summaries.set(thread.id, thread.summary);
+    return [...summaries.values()].sort((one, other) => other.updatedAt - one.updatedAt);
+  }
+
+  async pushList(): Promise<void> {
+    this.emit({ type: "threads", threads: await this.list() });
+  }
+
+  /** Says whose session this is. The thread's former one is nobody's any more. */
+  bindSession(sessionId: string, thread: LiveThread): void {
+    this.releaseSession(thread);
+    this.sessions.set(sessionId, thread);
+  }
+
+  releaseSession(thread: LiveThread): void {
+    for (const [sessionId, owner] of this.sessions) if (owner === thread) this.sessions.delete(sessionId);
+  }
+
+  forSession(sessionId: string): LiveThread | undefined {
+    return this.sessions.get(sessionId);
+  }
+
+  /** For changes to the list, such as a new title: windows hear of it now, and it is on the disk with the answer. */
+  async saveNow(thread: LiveThread): Promise<void> {
+    this.push(thread);
+    await this.save(thread);
+  }
+
+  private noteChange(thread: LiveThread): void {
+    // A run may still be ending in a thread that was deleted.
+    if (this.threads.get(thread.id) !== thread) return;
+    this.unpushed.add(thread);
+    this.pushTimer ??= setTimeout(() => this.pushChanges(), pushAfterMs);
+  }
+
+  private pushChanges(): void {
+    clearTimeout(this.pushTimer);
+    this.pushTimer = undefined;
+    for (const thread of this.unpushed) {
+      this.push(thread);
+      this.unsaved.add(thread);
+    }
+    if (this.unsaved.size > 0) this.saveLater();
+  }
+
+  private push(thread: LiveThread): void {
+    this.unpushed.delete(thread);
+    const { state } = thread;
+    thread.replace({ ...state, summary: { ...state.summary, stats: syncThreadStats(state) } });
+    this.emit({ type: "thread", state: thread.state });
+  }
+
+  private saveLater(): void {
+    this.saveTimer ??= setTimeout(() => void this.saveChanges(), saveAfterMs);
+    this.saveTimer.unref();
+  }
+
+  private async saveChanges(): Promise<void> {
+    clearTimeout(this.saveTimer);
+    this.saveTimer = undefined;
+    await Promise.all(
+      [...this.unsaved].map((thread) =>
+        this.save(thread).catch((error: unknown) =>
+          console.error(`Thread ${thread.id} could not be saved`, error),
+        ),
+      ),
+    );
+  }
+
+  /** What could not be written stays marked, and is written with the next change or at the end. */
+  private async save(thread: LiveThread): Promise<void> {
+    this.unsaved.delete(thread);
+    try {
+      await this.files.saveThread(thread.state);
+    } catch (error) {
+      if (this.threads.get(thread.id) === thread) this.unsaved.add(thread);
+      throw error;
+    }
+  }
+
+  /** Everything that has changed is on the disk, as far as that takes it. */
+  async flush(): Promise<void> {
+    this.pushChanges();
+    await this.saveChanges();
+  }
+}
+
+/** Nothing of an earlier start of the application goes on by itself. */
+function afterRestart(state: ThreadState): ThreadState {
+  const { queue = [], subagents } = state;
+  return {
+    ...state,
+    ...(queue.length > 0 && { queuePaused: true }),
+    ...(subagents && {
+      subagents: subagents.map((agent) => ({
+        ...agent,
+        currentSession: false,
+        status: agent.status === "running" ? "stopped" : agent.status,
+      })),
+    }),
+  };
+}
