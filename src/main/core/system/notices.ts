@@ -1,0 +1,44 @@
+import type { Notifications } from "../../../desktop/desktop.ts";
+import type { Preferences } from "../../../shared/settings/preferences.ts";
+
+/** Something that a person should learn of who looks elsewhere. */
+export interface SystemNotice {
+  readonly kind: "done" | "failed" | "approval" | "budget";
+  /** Empty when it belongs to no task. */
+  readonly threadId: string;
+  readonly title: string;
+  readonly body: string;
+}
+
+export interface NoticeOptions {
+  readonly notifications: Notifications;
+  prefs(): Preferences;
+  /** The person looks at the main window. */
+  isInFront(): boolean;
+  /** The main window, with a task if there is one. */
+  showWindow(threadId?: string): void;
+  log(line: string): void;
+}
+
+const preferenceOf = {
+  done: "notifyDone",
+  failed: "notifyDone",
+  approval: "notifyApproval",
+  budget: "notifyBudget",
+} as const;
+
+/** `isForced` shows it whatever the preferences say, for the person's own test. */
+export function showNotice(notice: SystemNotice, isForced: boolean, options: NoticeOptions): void {
+  const { notifications, prefs, isInFront, showWindow, log } = options;
+  const { kind, threadId, title, body } = notice;
+  const { notifyOnlyBackground, notifySound, [preferenceOf[kind]]: isWanted } = prefs();
+  if (!isForced && (!isWanted || (notifyOnlyBackground && isInFront()))) return;
+  log(`notify ${kind} ${title}`);
+  if (!notifications.isAvailable) return;
+  notifications.show({
+    title,
+    body,
+    isSilent: !notifySound,
+    onClick: () => showWindow(threadId || undefined),
+  });
+}

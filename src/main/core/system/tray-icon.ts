@@ -1,0 +1,8 @@
+/**
+ * The mark of shared/brand-mark.ts in black on transparent ground, 36 pixels square: a PNG that panels
+ * draw at half its size.
+ */
+export const trayIcon: Uint8Array = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAACQAAAAkCAYAAADhAJiYAAAACXBIWXMAAAsTAAALEwEAmpwYAAABcklEQVRYw+2WPUvDUBSGn4SmWFBEoUscFRQXQUUddBDEURddHIRu/oz+hf4H/4f4MSi2UsGvQUfpKIKaSeJyhHK4JTfmEqLmhUtykpw3T27uSQ6U+mMaLYpnHWgDsWzrDkAyebYk8Xs0HQA1lWfLdJFvODYCNHJYDg25V6J21ZN8ApMOAKbEq997x2aG1lV8DDw5AHoEThLuZQSaVfGRw9ekvWZsgIZV3HMI1DOs10SgNxVPOATSXu82QLcq3gOqDmCq4tWvG5vETVUJMXAIBBlgAvHQvhs2yT7QMSR3pUwrKUAqktM1+F0Cnk7wBhgtAKdAzXDuWarlAngAXmQAjAHjwDSwLGVtWoMRsApcpZnmbUmMHY8PYOun734JuHcIcwcsZq2OQH4nZxlA2sC+TWF4KeHmgDVgBZgHQkN/8yofwA5wLmvxOq8GLjTMRpjF0C9ai1oClUAlUAn021VTHUE0oGXJVQcCEsl+ITQko9T/0xct9Y4HmmlQswAAAABJRU5ErkJggg==",
+  "base64",
+);
