@@ -1,0 +1,76 @@
+import type { Desktop } from "../../desktop/desktop.ts";
+import type { PreferenceKey, Preferences } from "../../shared/settings/preferences.ts";
+import { applyLocaleChoice, translate } from "../../shared/texts/translate.ts";
+import type { Broadcast } from "./broadcast.ts";
+import type { PreferenceStore } from "./store/preferences.ts";
+import type { SystemIntegration } from "./system/system-integration.ts";
+import type { Windows } from "./windows.ts";
+
+/** What preferences change outside the pages. */
+export interface PreferenceEffects {
+  readonly prefs: () => Preferences;
+  readonly desktop: Pick<Desktop, "setTheme" | "facts">;
+  readonly windows: Pick<Windows, "main" | "quick" | "refreshQuickWindowBackground">;
+  readonly system: Pick<SystemIntegration, "apply" | "refreshLocale">;
+  /** Also takes the current language and accelerators over. */
+  installMenu(): void;
+  archiveOldTasks(days: number): void;
+  applyFileLimits(prefs: Preferences): void;
+  /** Pending approvals are decided again. */
+  recheckApprovals(): void;
+}
+
+const fileLimits: readonly PreferenceKey[] = [
+  "editorLargeFileMB",
+  "searchMaxResults",
+  "fileListLimit",
+  "excludedFolders",
+  "orvaneIgnorePatterns",
+];
+
+/** With the keys that changed, or without any for all preferences, when the application starts. */
+export async function applyPreferences(
+  effects: PreferenceEffects,
+  changed?: readonly PreferenceKey[],
+): Promise<void> {
+  const { prefs, desktop, windows, system } = effects;
+  const applies = (key: PreferenceKey) => !changed || changed.includes(key);
+  if (applies("theme")) {
+    desktop.setTheme(prefs().theme);
+    windows.refreshQuickWindowBackground();
+  }
+  // Other windows take it when they load next.
+  if (applies("uiZoom")) windows.main?.setZoom(prefs().uiZoom / 100);
+  if (changed?.includes("autoArchiveDays")) effects.archiveOldTasks(prefs().autoArchiveDays);
+  if (fileLimits.some(applies)) effects.applyFileLimits(prefs());
+  if (changed?.includes("orvaneIgnorePatterns")) effects.recheckApprovals();
+  const applyTexts = async () => {
+    if (applies("locale")) await changeLanguage(effects);
+    if (applies("locale") || applies("shortcuts")) effects.installMenu();
+  };
+  await Promise.all([system.apply(changed), applyTexts()]);
+}
+
+async function changeLanguage({ prefs, desktop, windows, system }: PreferenceEffects): Promise<void> {
+  await applyLocale(prefs().locale, desktop.facts.locale);
+  windows.quick?.setTitle(translate("menu.quickWindowTitle"));
+  system.refreshLocale();
+}
+
+const zoomRange = { min: 75, max: 150 };
+
+/** For the menu's zoom entries: back to 100 percent, or by so many points. */
+export async function stepZoom(
+  settings: Pick<PreferenceStore, "prefs" | "setPreferences">,
+  broadcast: Broadcast,
+  step: "reset" | number,
+): Promise<void> {
+  const wanted = step === "reset" ? 100 : settings.prefs().uiZoom + step;
+  const uiZoom = Math.min(Math.max(wanted, zoomRange.min), zoomRange.max);
+  await settings.setPreferences({ uiZoom });
+  broadcast({ type: "command", name: "prefs-changed" });
+}
+
+/** The texts follow the person's choice, or the language of the desktop. */
+export const applyLocale = (choice: string, desktopLocale: string) =>
+  applyLocaleChoice(choice, [desktopLocale]);
