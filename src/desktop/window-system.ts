@@ -24,10 +24,11 @@ export interface WindowSystem {
 export interface SystemWindow {
   /** Puts the window on the screen; where it was before, unless it is shown for the first time. */
   show(): Promise<void>;
-  /** Takes the window off the screen and out of task bars. Its page lives on. */
+  /** Takes the window off the screen and out of task bars. Its page lives on, and knows that nobody sees it. */
   hide(): Promise<void>;
   /** Restores the window when it is minimised, brings it forward and gives it the keyboard. */
   activate(): Promise<void>;
+  hasKeyboard(): Promise<boolean>;
   setAlwaysOnTop(isOnTop: boolean): Promise<void>;
   /** Sizes count the page's area in screen pixels. What is missing has no limit. */
   setSizeLimits(limits: SizeLimits): Promise<void>;

@@ -202,7 +202,9 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     const state = await this.surface?.frame.readState().catch(ignoreRefusal);
     if (!state || !this.isOpen) return;
     this.size = { width: state.width, height: state.height };
+    const wasMinimised = this.isMinimised;
     this.isMinimised = state.state === "minimized";
+    if (wasMinimised && !this.isMinimised) this.surface?.frame.noticeKeyboard();
     const isFullScreen = state.state === "fullscreen";
     if (isFullScreen === this.isFullScreen) return;
     this.isFullScreen = isFullScreen;

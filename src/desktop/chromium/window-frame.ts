@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import type { Area, WindowOptions } from "../desktop.ts";
 import type { SystemWindow } from "../window-system.ts";
@@ -21,6 +22,9 @@ type FrameOptions = Pick<
   | "isMinimisable"
   | "canBeFullScreen"
 >;
+
+/** A window manager gives a window the keyboard some time after it has brought it back. */
+const keyboardMs = 100;
 
 /**
  * The window on the screen around a page. Some operations are the browser's, others the system's; they
@@ -57,8 +61,19 @@ export class WindowFrame {
 
   activate(): void {
     this.enqueue(async () => {
-      const system = await this.system;
-      await (system ? system.activate() : this.session.send("Page.bringToFront"));
+      await (await this.system)?.activate();
+      await this.session.send("Page.bringToFront");
+    });
+  }
+
+  /**
+   * Under some window managers the browser misses that a window which was minimised has the keyboard
+   * again, and the person types in vain.
+   */
+  noticeKeyboard(): void {
+    this.enqueue(async () => {
+      await wait(keyboardMs);
+      if (await (await this.system)?.hasKeyboard()) await this.session.send("Page.bringToFront");
     });
   }
 

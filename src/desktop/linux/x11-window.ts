@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises";
 import type { SizeLimits, SystemWindow } from "../window-system.ts";
 import { type AtomName, ignoreRefusal, type X11Display } from "./x11-display.ts";
 
@@ -41,6 +42,7 @@ export class X11Window implements SystemWindow {
     return this.do(async () => {
       if (this.isShown) return;
       const { client, root } = this.display;
+      this.set("_NET_WM_STATE", "ATOM", []);
       for (const apply of this.wishes.values()) await apply();
       const place = await this.readPlace();
       // Unless somebody has moved it, a new window is placed by the window manager.
@@ -75,6 +77,12 @@ export class X11Window implements SystemWindow {
   activate(): Promise<void> {
     const onBehalfOfPerson = 2;
     return this.do(() => this.askManager("_NET_ACTIVE_WINDOW", [onBehalfOfPerson, 0, 0]));
+  }
+
+  async hasKeyboard(): Promise<boolean> {
+    const { client } = this.display;
+    const asked = this.display.ask<{ readonly focus: number }>((reply) => client.GetInputFocus(reply));
+    return (await asked.catch(ignoreRefusal))?.focus === this.id;
   }
 
   setAlwaysOnTop(isOnTop: boolean): Promise<void> {
@@ -125,14 +133,28 @@ export class X11Window implements SystemWindow {
     return this.do(() => this.display.client.ChangeWindowAttributes(this.id, { backgroundPixel }));
   }
 
-  private withdraw(): void {
+  private async withdraw(): Promise<void> {
     const { client, root } = this.display;
+    // Browsers miss that a window which has left the screen has lost the keyboard, unless that goes first.
+    if (await this.hasKeyboard()) client.SetInputFocus(root, 0);
     client.UnmapWindow(this.id);
     // A minimised window is unmapped already. This tells that it leaves the task bar, too.
     const event = { name: "UnmapNotify", event: root, wid: this.id, fromConfigure: false };
     client.SendEvent(root, 0, substructure, event);
     this.isShown = false;
     this.wasShown = true;
+    await this.waitUntilForgotten();
+    // Pages learn from it that nobody sees them.
+    this.set("_NET_WM_STATE", "ATOM", [this.display.atom("_NET_WM_STATE_HIDDEN")]);
+  }
+
+  /** A window manager takes the properties away that it has put on the window. */
+  private async waitUntilForgotten(): Promise<void> {
+    for (let tries = 0; tries < 20; tries++) {
+      const [state] = await this.display.readNumbers(this.id, "WM_STATE", 1);
+      if (state === 0) return;
+      await wait(5);
+    }
   }
 
   /** Steps follow each other, and do nothing once the window or the display is gone. */

@@ -70,6 +70,8 @@ declare module "x11" {
     ): void;
     SendEvent(destination: number, propagate: number, mask: number, event: Record<string, unknown>): void;
 
+    GetInputFocus(reply: Reply<{ readonly focus: number }>): void;
+    SetInputFocus(window: number, revertTo: number): void;
     QueryPointer(window: number, reply: Reply<{ readonly rootX: number; readonly rootY: number }>): void;
     GetKeyboardMapping(first: number, count: number, reply: Reply<readonly (readonly number[])[]>): void;
     GetModifierMapping(reply: Reply<readonly (readonly number[])[]>): void;
