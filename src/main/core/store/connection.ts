@@ -89,6 +89,8 @@ export function createConnectionStore(document: SettingsDocument, secrets: KeptS
       const profiles = syncActiveProfile(document.current);
       const chosen = profiles.find((profile) => profile.id === id);
       if (!chosen) return false;
+      // The same one again would only lose a key that is held in memory.
+      if (id === document.current.activeProfileId) return true;
       secrets.forget(keyName);
       await changeConnection({
         profiles,

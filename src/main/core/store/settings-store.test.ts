@@ -37,6 +37,7 @@ test("without a keychain secrets are held until the end, and the answers say so"
   expect(await store.setLocalAgentKey("codex", "clear")).toBe(false);
   const answer = await store.upsertMcpServer({ ...server, secrets: { TOKEN: "clear" } });
   expect(answer.persistedSecrets).toBe(false);
+  await store.switchProfile(await store.saveProfile("Work"));
   expect(store.apiKey()).toBe("clear");
   expect(store.keyFingerprint()).toMatch(/^[0-9a-f]{16}$/);
   expect(store.mcpSecrets(answer.id)).toEqual({ TOKEN: "clear" });
