@@ -12,8 +12,12 @@ const graceMs = 700;
 /** Carries out the calls of one answer in their order; neighbours that allow it run side by side. */
 export async function runToolCalls(turn: Turn, calls: readonly WantedCall[]): Promise<void> {
   for (const group of groupCalls(turn, calls)) {
-    const ends = await Promise.allSettled(group.map((call) => runToolCall(turn, call)));
-    for (const end of ends) if (end.status === "rejected") throw end.reason;
+    let earlier: Promise<void> = Promise.resolve();
+    const ends = group.map((call) => {
+      earlier = runToolCall(turn, call, earlier);
+      return earlier;
+    });
+    for (const end of await Promise.allSettled(ends)) if (end.status === "rejected") throw end.reason;
   }
 }
 
@@ -29,12 +33,14 @@ function groupCalls(turn: Turn, calls: readonly WantedCall[]): WantedCall[][] {
   return groups;
 }
 
-async function runToolCall(turn: Turn, call: WantedCall): Promise<void> {
+async function runToolCall(turn: Turn, call: WantedCall, earlier: Promise<void>): Promise<void> {
   const { toolCallId, toolName, input } = call;
   turn.emit({ type: "content_start", contentType: "tool", toolCallId, toolName, input });
   const { content, ...shown } = await carryOut(turn, call);
-  await turn.conversation.append(toolResult(toolCallId, content, shown.error !== undefined));
   turn.emit({ type: "content_end", contentType: "tool", toolCallId, ...shown });
+  // Some providers match results to calls by their order.
+  await Promise.allSettled([earlier]);
+  await turn.conversation.append(toolResult(toolCallId, content, shown.error !== undefined));
 }
 
 interface CallEnd {

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { refusals } from "../../tools/gateway/refusals.ts";
 import type { CompactHistory } from "./agent.ts";
@@ -12,7 +13,9 @@ import {
 } from "./testing/open-runtime.ts";
 
 test("calls that allow it wait and run side by side, the others one after another", async () => {
-  const { connection } = await openGateway(call("read", "read", "write", "write", "read"), { text: "Done." });
+  const { gateway, connection } = await openGateway(call("read", "read", "write", "write", "read"), {
+    text: "Done.",
+  });
   const steps: string[] = [];
   const bothAsked = signpost();
   const runtime = await openRuntime({
@@ -23,13 +26,18 @@ test("calls that allow it wait and run side by side, the others one after anothe
       return { approved: true };
     },
   });
+  let count = 0;
   const run = (name: string) => async () => {
+    const number = ++count;
     steps.push(name);
-    return "";
+    // The first call ends last.
+    if (number === 1) await delay(20);
+    return `${number}`;
   };
   const tools = [tool("read", run("read"), "parallel"), tool("write", run("write"))];
   await (await runtime.start({ connection, tools, prompt: "Go" })).turn;
   expect(steps.join(" ")).toBe("read? read? read read write? write write? write read? read");
+  expect(contentsOf(gateway)?.slice(2)).toEqual(["1", "2", "3", "4", "5"]);
 });
 
 test("the model reads refusals and failures, and what hooks add to a result", async () => {
