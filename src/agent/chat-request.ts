@@ -34,7 +34,7 @@ export function chatRequestWriter(agent: Pick<AgentSetup, "connection" | "tools"
 }
 
 /** Gateways refuse half characters, which remain where a text was cut in the middle of one. */
-function writeJson(value: object): string {
+function writeJson(value: unknown): string {
   const text = JSON.stringify(value);
   if (!text.includes("\\ud")) return text;
   return JSON.stringify(value, (_key, part) =>
@@ -77,7 +77,7 @@ function assistantMessage(message: HistoryMessage): object {
   const calls = blocksOf(message, "tool_use").map((call) => ({
     id: call.id,
     type: "function",
-    function: { name: call.name, arguments: JSON.stringify(call.input) },
+    function: { name: call.name, arguments: writeJson(call.input) },
   }));
   return {
     role: "assistant",

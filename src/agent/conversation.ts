@@ -5,11 +5,10 @@ import { takingPauses } from "./pause.ts";
 const charactersPerToken = 3.8;
 const tokensPerImage = 1_500;
 
-/** The history of one agent. It always ends in a form that the next request can build on, or is mended to. */
+/** The history of one agent, with its size for the model. */
 export class Conversation {
   private current: HistoryMessage[] = [];
   private size = 0;
-
   private readonly keep: (...changes: LogEntry[]) => Promise<void>;
 
   /** Every change is given to `keep`, whose promise settles when it is safe. */

@@ -54,7 +54,8 @@ export class ModelAnswer {
     const delta = choice.delta ?? choice.message;
     const reasoning = delta?.reasoning_content || delta?.reasoning;
     if (reasoning) this.listener.onReasoning(reasoning);
-    if (delta?.content) this.listener.onText(delta.content);
+    const text = delta?.content || delta?.refusal;
+    if (text) this.listener.onText(text);
     for (const piece of delta?.tool_calls ?? []) this.addToCall(piece);
     this.finishReason ||= choice.finish_reason || undefined;
   }
@@ -81,6 +82,7 @@ export class ModelAnswer {
 
 const deltaSchema = z.object({
   content: z.string().nullish(),
+  refusal: z.string().nullish(),
   reasoning_content: z.string().nullish(),
   reasoning: z.string().nullish(),
   tool_calls: z

@@ -7,7 +7,7 @@ import type { Turn } from "./turn.ts";
 import { untilAborted } from "./until-aborted.ts";
 
 /** How long a tool may take to end after an abort. One that doesn't heed its signal isn't waited for. */
-const graceMs = 700;
+const graceMs = 600;
 
 /** Carries out the calls of one answer in their order; neighbours that allow it run side by side. */
 export async function runToolCalls(turn: Turn, calls: readonly WantedCall[]): Promise<void> {
