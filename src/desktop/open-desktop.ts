@@ -4,20 +4,9 @@ import type { ChromiumWindow } from "./chromium/chromium-window.ts";
 import { browserVariable, findBrowser } from "./chromium/find-browser.ts";
 import { runMenuAction } from "./chromium/run-menu-action.ts";
 import type { Desktop, DesktopFolders, DesktopWindow, PageHost } from "./desktop.ts";
-import { Bus } from "./linux/bus.ts";
-import { sessionBusAddress } from "./linux/bus-address.ts";
-import { openColourScheme } from "./linux/colour-scheme.ts";
 import { desktopFolders, systemLocale } from "./linux/facts.ts";
-import { openLoginItem } from "./linux/login-item.ts";
-import { openNotifications } from "./linux/notifications.ts";
-import { openAddress, openPath, revealPath } from "./linux/open.ts";
-import { openSecrets } from "./linux/secrets.ts";
+import { openLinuxServices } from "./linux/linux-services.ts";
 import { claimSingleInstance } from "./linux/single-instance.ts";
-import { keepAwake } from "./linux/sleep-inhibitor.ts";
-import { trash } from "./linux/trash.ts";
-import { createTray } from "./linux/tray.ts";
-import { X11Display } from "./linux/x11-display.ts";
-import { openWindowSystem } from "./linux/x11-windows.ts";
 import { Quitting } from "./quitting.ts";
 
 export interface DesktopOptions {
@@ -46,7 +35,7 @@ export interface DesktopOptions {
  */
 export async function openDesktop(options: DesktopOptions): Promise<Desktop | undefined> {
   const { env } = process;
-  const { name, version, isPackaged, startCommand } = options;
+  const { name, version, isPackaged } = options;
   const usualFolders = desktopFolders(name, env);
   const folders = { ...usualFolders, userData: options.userData ?? usualFolders.userData };
   const locale = systemLocale(env);
@@ -72,39 +61,40 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
 
   const allWindowsClosed = new Listeners<[]>();
   const pageGone = new Listeners<[DesktopWindow, string]>();
-  const displaying = X11Display.open(env);
+  const opening = openLinuxServices({
+    name,
+    folders,
+    env,
+    startCommand: options.startCommand,
+    runRole: (role) => runMenuAction({ kind: "role", role, label: "" }, undefined, menuTarget),
+  });
   const shell = new ChromiumShell({
     program,
     applicationName: name,
     profileFolder: join(folders.userData, "browser"),
     locale,
     hasTestPort: options.hasTestPort === true && !isPackaged,
-    windowSystem: displaying.then((display) => display && openWindowSystem(display)),
-    isDarkSystem: () => colourScheme.isDark,
+    windowSystem: opening.then(({ windowSystem }) => windowSystem),
+    isDarkSystem: () => system.desktop.colourScheme.isDark,
     openAddress: (address) => {
-      openAddress(address, env).catch((error: unknown) => console.error(error));
+      system.desktop.openAddress(address).catch((error: unknown) => console.error(error));
     },
     runAction: (action, window) => runMenuAction(action, window, menuTarget),
     onPageGone: (window, reason) => pageGone.tell(window, reason),
     onAllWindowsClosed: () => allWindowsClosed.tell(),
   });
 
-  const busAddress = sessionBusAddress(env);
-  const bus = busAddress === undefined ? undefined : await Bus.open(busAddress);
-  const [colourScheme, secrets, notifications, display] = await Promise.all([
-    openColourScheme(bus),
-    openSecrets(bus, name),
-    openNotifications(bus, name),
-    displaying,
-  ]);
-  colourScheme.onChange(() => shell.refresh());
+  const system = await opening;
+  system.desktop.colourScheme.onChange(() => shell.refresh());
 
   const quitting = new Quitting(async () => {
-    isEnding = true;
     await shell.dispose();
-    bus?.close();
-    display?.close();
+    system.dispose();
     instance.dispose();
+  });
+  quitting.onBefore(() => {
+    isEnding = true;
+    return undefined;
   });
   const menuTarget = {
     windows: shell.windows,
@@ -114,6 +104,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
   };
 
   return {
+    ...system.desktop,
     facts: {
       name,
       version,
@@ -134,33 +125,10 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
       shell.push(windows as Iterable<ChromiumWindow>, message, pushOptions),
     setMenu: (entries) => shell.setMenu(entries),
     setTheme: (theme) => shell.setTheme(theme),
-    openAddress: (address) => openAddress(address, env),
-    openPath: (path) => openPath(path, env),
-    revealPath: (path) => revealPath(path, bus, env),
-    trash: (path) => trash(path, join(env.XDG_DATA_HOME || join(folders.home, ".local/share"), "Trash")),
     showMessage: withoutDialogs,
     pickPaths: withoutDialogs,
     pickSavePath: withoutDialogs,
     clipboard: { readText: withoutDialogs, writeText: withoutDialogs },
-    globalShortcuts: {
-      isAvailable: false,
-      register: async () => false,
-      unregister: () => {},
-      unregisterAll: () => {},
-    },
-    screen: { pointer: async () => undefined, workAreaNear: async () => undefined },
-    secrets,
-    notifications,
-    colourScheme,
-    loginItem: openLoginItem(folders.applicationData, name, startCommand),
-    keepAwake: (reason) => keepAwake(bus, { application: name, reason, env }),
-    createTray: (trayOptions) =>
-      createTray(trayOptions, {
-        busAddress,
-        env,
-        colourScheme,
-        runRole: (role) => runMenuAction({ kind: "role", role, label: "" }, undefined, menuTarget),
-      }),
     onBeforeQuit: (listener) => quitting.onBefore(listener),
     onAllWindowsClosed: (listener) => allWindowsClosed.add(listener),
     onPageGone: (listener) => pageGone.add(listener),

@@ -50,9 +50,9 @@ export class X11Display {
   /** Answers none when there is no such display, or it does not let us in. */
   static async open(env: NodeJS.ProcessEnv, timeoutMs = 2_000): Promise<X11Display | undefined> {
     const name = env.DISPLAY ?? "";
-    if (!/:\d+(\.\d+)?$/.test(name)) return undefined;
+    if (!/:\d{1,4}(\.\d+)?$/.test(name)) return undefined;
     const { createClient } = await import("x11");
-    const options = { display: name, ...(await withoutUnreadableKeys(env)) };
+    const options = { display: name, shm: false as const, ...(await withoutUnreadableKeys(env)) };
     const display = await new Promise<Display | undefined>((resolve) => {
       const client = createClient(options, (error, connected) => resolve(error ? undefined : connected));
       // Requests that nobody waits for may fail: their window has closed.

@@ -137,7 +137,12 @@ declare module "x11" {
   }
 
   export function createClient(
-    options: { readonly display: string; readonly auth?: { readonly name: string; readonly data: string } },
+    options: {
+      readonly display: string;
+      /** Shared memory for pictures, for which the connection would be a special one. */
+      readonly shm: false;
+      readonly auth?: { readonly name: string; readonly data: string };
+    },
     reply: (error: Error | undefined, display: Display) => void,
   ): Client;
 }

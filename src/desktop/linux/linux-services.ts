@@ -1,0 +1,98 @@
+import { join } from "node:path";
+import type { Desktop, DesktopFolders, MenuRole } from "../desktop.ts";
+import type { WindowSystem } from "../window-system.ts";
+import { Bus } from "./bus.ts";
+import { sessionBusAddress } from "./bus-address.ts";
+import { openColourScheme } from "./colour-scheme.ts";
+import { openGlobalShortcuts } from "./global-shortcuts.ts";
+import { openLoginItem } from "./login-item.ts";
+import { openNotifications } from "./notifications.ts";
+import { openAddress, openPath, revealPath } from "./open.ts";
+import { openScreen } from "./screen.ts";
+import { openSecrets } from "./secrets.ts";
+import { keepAwake } from "./sleep-inhibitor.ts";
+import { trash } from "./trash.ts";
+import { createTray } from "./tray.ts";
+import { X11Display } from "./x11-display.ts";
+import { openWindowSystem } from "./x11-windows.ts";
+
+export interface LinuxOptions {
+  readonly name: string;
+  readonly folders: DesktopFolders;
+  readonly env: NodeJS.ProcessEnv;
+  /** Program and arguments that start the application; none while it can't be started by itself. */
+  readonly startCommand: readonly string[] | undefined;
+  /** An entry of the shell's own, such as "quit", was chosen in a menu that the desktop draws. */
+  runRole(role: MenuRole): void;
+}
+
+export interface LinuxServices {
+  readonly desktop: Pick<
+    Desktop,
+    | "openAddress"
+    | "openPath"
+    | "revealPath"
+    | "trash"
+    | "secrets"
+    | "notifications"
+    | "globalShortcuts"
+    | "screen"
+    | "colourScheme"
+    | "loginItem"
+    | "keepAwake"
+    | "createTray"
+  >;
+  readonly windowSystem: WindowSystem | undefined;
+  dispose(): void;
+}
+
+/**
+ * Everything of a Linux desktop but what the windows show: services on the session's message bus, the
+ * X11 display, and small programs. Each of them may be missing; what needs it is then unavailable.
+ */
+export async function openLinuxServices(options: LinuxOptions): Promise<LinuxServices> {
+  const { name, folders, env, runRole } = options;
+  const busAddress = sessionBusAddress(env);
+  const [bus, display] = await Promise.all([Bus.open(busAddress ?? ""), X11Display.open(env)]);
+  const [colourScheme, secrets, notifications] = await Promise.all([
+    openColourScheme(bus),
+    openSecrets(bus, name),
+    openNotifications(bus, name),
+  ]);
+  const trashFolder = join(env.XDG_DATA_HOME || join(folders.home, ".local/share"), "Trash");
+
+  // What the application may have left open when it ends.
+  const held = new Set<() => void>();
+  const hold = (release: () => void) => {
+    const releaseOnce = () => {
+      if (held.delete(releaseOnce)) release();
+    };
+    held.add(releaseOnce);
+    return releaseOnce;
+  };
+  return {
+    desktop: {
+      openAddress: (address) => openAddress(address, env),
+      openPath: (path) => openPath(path, env),
+      revealPath: (path) => revealPath(path, bus, env),
+      trash: (path) => trash(path, trashFolder),
+      secrets,
+      notifications,
+      globalShortcuts: openGlobalShortcuts(display, env),
+      screen: openScreen(display),
+      colourScheme,
+      loginItem: openLoginItem(folders.applicationData, name, options.startCommand),
+      keepAwake: (reason) => hold(keepAwake(bus, { application: name, reason, env })),
+      createTray(trayOptions) {
+        const tray = createTray(trayOptions, { busAddress, env, colourScheme, runRole });
+        return { ...tray, destroy: hold(tray.destroy) };
+      },
+    },
+    windowSystem: display && openWindowSystem(display),
+    dispose() {
+      for (const release of [...held]) release();
+      bus?.close();
+      display?.close();
+    },
+  };
+}
