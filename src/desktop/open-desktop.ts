@@ -7,6 +7,7 @@ import type { Desktop, DesktopFolders, DesktopWindow, PageHost } from "./desktop
 import { desktopFolders, systemLocale } from "./linux/facts.ts";
 import { openLinuxServices } from "./linux/linux-services.ts";
 import { claimSingleInstance } from "./linux/single-instance.ts";
+import { Listeners } from "./listeners.ts";
 import { Quitting } from "./quitting.ts";
 
 export interface DesktopOptions {
@@ -138,18 +139,4 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
 
 async function withoutDialogs(): Promise<never> {
   throw new Error("This desktop has no dialogs yet");
-}
-
-class Listeners<Details extends unknown[]> {
-  private readonly listeners = new Set<(...details: Details) => void>();
-
-  add(listener: (...details: Details) => void): () => void {
-    const own = (...details: Details) => listener(...details);
-    this.listeners.add(own);
-    return () => this.listeners.delete(own);
-  }
-
-  tell(...details: Details): void {
-    for (const listener of [...this.listeners]) listener(...details);
-  }
 }
