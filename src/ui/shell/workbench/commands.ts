@@ -1,0 +1,142 @@
+import type { CommandName } from "../../../bridge/updates.ts";
+import type { ProjectAction } from "../../../shared/projects/project.ts";
+import { formatAccelerator, type KeyPress, matchesShortcut } from "../../../shared/settings/accelerators.ts";
+import {
+  effectiveShortcut,
+  isShortcutCommandId,
+  type ShortcutCommandId,
+  type ShortcutGroup,
+  type ShortcutOverrides,
+  shortcutCommands,
+} from "../../../shared/settings/shortcuts.ts";
+import { detectPlatform } from "../../../shared/system/platform.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { Store } from "../../base/store.ts";
+import type { WorkbenchState } from "./state.ts";
+
+export interface CommandEntry {
+  readonly id: string;
+  readonly title: string;
+  readonly group: ShortcutGroup;
+  /** Empty when the command has none. */
+  readonly shortcut: string;
+  readonly displayShortcut: string;
+  readonly keywords: string;
+  readonly available: boolean;
+  run(): void;
+}
+
+/** What a command does. A command whose part of the window has not been built has none, and is not offered. */
+export type CommandRunners = {
+  readonly [Id in ShortcutCommandId]?: {
+    /** Always, when absent. */
+    readonly isAvailable?: (state: WorkbenchState) => boolean;
+    readonly run: () => unknown;
+  };
+};
+
+const platform = detectPlatform();
+/** The menu and the page may both report one key press. */
+const sameKeyPressMs = 80;
+
+export function buildCommands(
+  state: WorkbenchState,
+  runners: CommandRunners,
+  overrides: ShortcutOverrides,
+): readonly CommandEntry[] {
+  return shortcutCommands.flatMap(({ id, title, group, keywords }) => {
+    const runner = runners[id];
+    if (!runner) return [];
+    const shortcut = effectiveShortcut(id, overrides);
+    return {
+      id,
+      title,
+      group,
+      keywords,
+      shortcut,
+      displayShortcut: formatAccelerator(shortcut, platform),
+      available: runner.isAvailable?.(state) ?? true,
+      run: () => void runner.run(),
+    };
+  });
+}
+
+/** The commands that a project brings along. A shortcut that is taken stays with whom it belongs to. */
+export function projectActionCommands(
+  actions: readonly ProjectAction[],
+  commands: readonly CommandEntry[],
+  available: boolean,
+  run: (action: ProjectAction) => void,
+): readonly CommandEntry[] {
+  const taken = new Set(commands.map(({ shortcut }) => shortcut));
+  return actions.map((action) => {
+    const shortcut = action.shortcut && !taken.has(action.shortcut) ? action.shortcut : "";
+    taken.add(shortcut);
+    return {
+      id: `project-action:${action.id}`,
+      title: translate("wb.app.projectActionCommand", { name: action.name }),
+      group: "Genel ve editör",
+      shortcut,
+      displayShortcut: formatAccelerator(shortcut, platform),
+      keywords: `proje islem terminal calistir project action run ${action.name} ${action.command}`,
+      available,
+      run: () => run(action),
+    };
+  });
+}
+
+export const commandForKeyEvent = (
+  commands: readonly CommandEntry[],
+  press: KeyPress,
+): CommandEntry | undefined =>
+  commands.find(({ shortcut }) => shortcut !== "" && matchesShortcut(press, shortcut, platform));
+
+export interface CommandRun {
+  /** Runs an available command, and a key press that is reported twice only once. */
+  runOnce(id: string): void;
+  readonly onKeyDown: (event: KeyboardEvent) => void;
+}
+
+export function createCommandRun(
+  store: Store<WorkbenchState>,
+  listCommands: (state: WorkbenchState) => readonly CommandEntry[],
+): CommandRun {
+  let last = { id: "", at: 0 };
+  const runOnce = (id: string) => {
+    const now = performance.now();
+    if (last.id === id && now - last.at < sameKeyPressMs) return;
+    last = { id, at: now };
+    const command = listCommands(store.get()).find((entry) => entry.id === id);
+    if (command?.available) command.run();
+  };
+  return {
+    runOnce,
+    onKeyDown(event) {
+      if (document.querySelector('[data-shortcut-recording="true"]')) return;
+      const isInTerminal = event.target instanceof Element && event.target.closest(".xterm") !== null;
+      // A terminal gets its control keys.
+      if (isInTerminal && event.ctrlKey && !event.metaKey && event.key !== "Tab") return;
+      const command = commandForKeyEvent(listCommands(store.get()), event);
+      if (command) {
+        if (!command.available) return;
+        event.preventDefault();
+        runOnce(command.id);
+      } else if ((event.metaKey || event.ctrlKey) && event.key === "`") {
+        event.preventDefault();
+        runOnce("toggle-terminal");
+      }
+    },
+  };
+}
+
+/** Commands of the main process that are no commands of the person. */
+export type WindowCommands = {
+  readonly [Name in Exclude<CommandName, ShortcutCommandId | `open-thread-${string}`>]?: () => void;
+} & { openThread(threadId: string): void };
+
+export function runNamedCommand(name: CommandName, run: CommandRun, window: WindowCommands): void {
+  const threadId = /^open-thread-(.+)$/s.exec(name)?.[1];
+  if (isShortcutCommandId(name)) run.runOnce(name);
+  else if (threadId) window.openThread(threadId);
+  else window[name as keyof WindowCommands & CommandName]?.();
+}

@@ -1,0 +1,31 @@
+import type { Orvane } from "../../../bridge/orvane.ts";
+import type { Store } from "../../base/store.ts";
+import type { Toast, WorkbenchState } from "./state.ts";
+
+/** What every group of operations works with. */
+export interface WorkbenchContext {
+  readonly store: Store<WorkbenchState>;
+  readonly orvane: Orvane;
+  readonly openFiles: OpenFiles;
+  readonly drafts: Drafts;
+  toast(tone: Toast["tone"], text: string): void;
+}
+
+/** The files that are open in editors, with what has not been saved. */
+export interface OpenFiles {
+  isDirty(root: string, path: string): boolean;
+  dispose(root: string, path: string): void;
+  /** Answers whether there was something to save. */
+  save(root: string, path: string): Promise<boolean>;
+  /** Reads every open file again; answers those that were changed both here and on the disk. */
+  reload(): Promise<readonly string[]>;
+}
+
+/** Texts in composers that have not been sent, by "thread:" or "home:" and what they belong to. */
+export interface Drafts {
+  has(key: string): boolean;
+  forget(key: string): void;
+}
+
+export const homeDraftKey = (tabKey: string): string => `home:${tabKey}`;
+export const threadDraftKey = (threadId: string): string => `thread:${threadId}`;

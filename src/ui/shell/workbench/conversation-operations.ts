@@ -1,0 +1,346 @@
+import type { AgentMode, EffortLevel } from "../../../shared/settings/preferences.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { PlanStep } from "../../../shared/threads/plan-steps.ts";
+import type { QueuedMessage } from "../../../shared/threads/queue.ts";
+import { getPreferences } from "../../base/preferences.ts";
+import type { WorkbenchContext } from "./context.ts";
+import { activeThread, activeThreadId, environmentOf, findProject, sessionTab } from "./derived.ts";
+import type { FileOperations } from "./file-operations.ts";
+import type { DraftRequest } from "./state.ts";
+import type { TabOperations } from "./tab-operations.ts";
+
+/** What a composer hands on beside the text. */
+export interface MessageParts {
+  /** Inlined images as data addresses. */
+  readonly images?: readonly string[];
+  /** Attached files anywhere on the disk. */
+  readonly paths?: readonly string[];
+  /** Mentioned files of the project. */
+  readonly files?: readonly string[];
+}
+
+export type Delivery = "send" | "queue" | "steer";
+
+const takeBackMs = 60_000;
+const longestSelection = 6000;
+
+export type ConversationOperations = ReturnType<typeof createConversationOperations>;
+
+export function createConversationOperations(
+  { store, orvane, toast }: WorkbenchContext,
+  tabs: TabOperations,
+  files: FileOperations,
+) {
+  /** Refusals of starting and sending stand below the composer; everything else is told in a toast. */
+  const refuse = (sendError: string): false => {
+    store.set({ sendError });
+    return false;
+  };
+
+  const request = (text: string, target: string, isAddition?: true): void => {
+    const draftRequest: DraftRequest = { text, target, token: Date.now() + Math.random() };
+    store.set({ draftRequest: isAddition ? { ...draftRequest, isAddition } : draftRequest });
+  };
+
+  const changeMode = async (mode: AgentMode, isConfirmed = false) => {
+    if (mode === "full" && getPreferences().fullAccessLocked) {
+      return toast("warn", translate("wb.app.fullAccessLockedToast"));
+    }
+    if (mode === "full" && !isConfirmed) return store.set({ fullAccessDialog: true });
+    store.set({ mode });
+    void orvane.setPreferences({ mode });
+    const thread = activeThread(store.get());
+    if (!thread?.running) return;
+    const count = await orvane.setThreadMode({ threadId: thread.summary.id, mode });
+    if (count === 0) return;
+    const isDenied = mode === "plan" || mode === "question";
+    toast(
+      "ok",
+      translate(isDenied ? "wb.app.pendingDeniedForMode" : "wb.app.pendingApprovedForMode", { count }),
+    );
+  };
+
+  const startTask = async (
+    prompt: string,
+    parts: MessageParts = {},
+    isBackground = false,
+  ): Promise<boolean> => {
+    const state = store.get();
+    const { modelId, mode, effort, budget, raceModels, selectedProject, noFolder } = state;
+    const isRace = raceModels.length >= 2;
+    store.set({ sendError: "" });
+    const task = { prompt, mode, effort, budgetUsd: budget, ...parts };
+
+    if (!noFolder) {
+      const project = findProject(state, selectedProject);
+      if (!selectedProject || !project) return refuse(translate("wb.app.addProjectFromSidebarFirst"));
+      if (environmentOf(project) !== state.environment) {
+        return refuse(translate("wb.app.chooseFolderForEnvironment"));
+      }
+      if (project.missing) {
+        return refuse(translate("wb.app.projectFolderMissingError", { path: project.path }));
+      }
+    } else if (isRace) {
+      return refuse(translate("wb.app.raceNeedsFolder"));
+    }
+
+    if (isRace) {
+      const answer = await orvane.startRace({ ...task, projectPath: selectedProject, modelIds: raceModels });
+      if (!answer.ok) return refuse(answer.error);
+      store.set({ raceModels: [] });
+      if (isBackground) toast("ok", translate("wb.app.raceStartedInBackground"));
+      else tabs.openStartedRace(answer.group);
+      return true;
+    }
+
+    if (!modelId) return refuse(translate("wb.common.selectModel"));
+    const place = noFolder
+      ? { projectPath: "", noFolder: true, useWorktree: false }
+      : { projectPath: selectedProject, useWorktree: state.worktree };
+    const answer = await orvane.startThread({ ...task, ...place, modelId });
+    if (!answer.ok) return refuse(answer.error);
+    if (isBackground) toast("ok", translate("wb.app.taskStartedInBackground"));
+    else tabs.openStartedThread(answer.threadId);
+    return true;
+  };
+
+  const sendToThread = async (
+    prompt: string,
+    parts: MessageParts = {},
+    delivery: Delivery = "send",
+  ): Promise<boolean> => {
+    const state = store.get();
+    const summary = activeThread(state)?.summary;
+    if (!summary) return false;
+    store.set({ sendError: "" });
+    const { id } = summary;
+    const modelId = state.modelOverrides.get(id);
+    const effort = state.effortOverrides.get(id);
+    const answer = await orvane.sendMessage({
+      threadId: id,
+      prompt,
+      mode: state.mode,
+      delivery,
+      ...(modelId && modelId !== summary.modelId && { modelId }),
+      ...(effort && effort !== (summary.effort ?? "auto") && { effort }),
+      // No field keeps the task's budget, null removes it.
+      ...(state.budgetOverrides.has(id) && { budgetUsd: state.budgetOverrides.get(id) ?? null }),
+      ...parts,
+    });
+    if (!answer.ok) return refuse(answer.error);
+    if (delivery === "queue") toast("ok", translate("wb.app.messageQueued"));
+    if (delivery === "steer") toast("ok", translate("wb.app.messageSteered"));
+    store.set(({ modelOverrides, effortOverrides, budgetOverrides }) => ({
+      modelOverrides: without(modelOverrides, id),
+      effortOverrides: without(effortOverrides, id),
+      budgetOverrides: without(budgetOverrides, id),
+    }));
+    return true;
+  };
+
+  const tell = <Answer extends { readonly ok: boolean }>(answer: Answer): Answer => {
+    if (!answer.ok && "error" in answer) toast("error", String(answer.error));
+    return answer;
+  };
+
+  const takeBack = async (itemId: string, withinMs?: number): Promise<boolean> => {
+    const threadId = activeThreadId(store.get());
+    if (!threadId) return false;
+    const answer = tell(
+      await orvane.rewindLastMessage({ threadId, itemId, ...(withinMs !== undefined && { withinMs }) }),
+    );
+    if (!answer.ok) return false;
+    request(answer.text, threadId);
+    if (answer.filesKept) toast("warn", translate("wb.app.messageTakenBackFilesKept"));
+    else toast("ok", translate("wb.app.messageTakenBack"));
+    return true;
+  };
+
+  const branch = async (itemId: string) => {
+    const threadId = activeThreadId(store.get());
+    if (!threadId) return;
+    const answer = tell(await orvane.branchThread({ threadId, itemId }));
+    if (!answer.ok) return;
+    tabs.openBranchedThread(answer.threadId);
+    request(answer.prompt, answer.threadId);
+    toast("ok", translate("wb.app.threadBranched"));
+  };
+
+  /** With a task that waits, it gets the message; without one, a new task does. */
+  const askToFix = async (prompt: string, file: string | undefined) => {
+    const parts = file ? { files: [file] } : {};
+    tabs.showSessionTab();
+    const thread = activeThread(store.get());
+    if (!thread) await startTask(prompt, parts);
+    else if (thread.running) toast("warn", translate("wb.app.agentBusyWait"));
+    else await sendToThread(prompt, parts);
+  };
+
+  return {
+    changeMode,
+    startTask,
+    sendToThread,
+    askToFix,
+    branch,
+    takeBack,
+
+    /** Within a minute of sending. */
+    unsend: (itemId: string) => takeBack(itemId, takeBackMs),
+
+    /** The newest message is taken back, an older one goes on in a task of its own. */
+    async editMessage(itemId: string): Promise<boolean> {
+      const newest = activeThread(store.get())?.items.findLast(({ kind }) => kind === "user");
+      if (newest?.id === itemId) return takeBack(itemId);
+      await branch(itemId);
+      return true;
+    },
+
+    continueTask: () => sendToThread(translate("wb.app.continueFromWhereLeftOff")),
+
+    async continueWithFallback(): Promise<boolean> {
+      const threadId = activeThreadId(store.get());
+      const { fallbackModel } = getPreferences();
+      if (!threadId || !fallbackModel) return false;
+      store.set({ sendError: "" });
+      const answer = await orvane.sendMessage({
+        threadId,
+        prompt: translate("wb.app.continueFromWhereLeftOff"),
+        mode: store.get().mode,
+        modelId: fallbackModel,
+      });
+      return answer.ok || refuse(answer.error);
+    },
+
+    async stop() {
+      const threadId = activeThreadId(store.get());
+      if (threadId) await orvane.stopThread(threadId);
+    },
+
+    respondApproval: (approvalId: string, approved: boolean) =>
+      orvane.respondApproval({ approvalId, approved }),
+
+    async allowMcpTool(approvalId: string, scope: "tool" | "server") {
+      store.set({ settings: await orvane.allowMcpTool({ approvalId, scope }) });
+      const key = scope === "server" ? "wb.app.mcpServerAlwaysAllowed" : "wb.app.mcpToolAlwaysAllowed";
+      toast("ok", translate(key));
+    },
+
+    async restoreTo(itemId: string): Promise<boolean> {
+      const threadId = activeThreadId(store.get());
+      if (!threadId) return false;
+      const answer = tell(await orvane.restoreCheckpoint({ threadId, itemId }));
+      if (!answer.ok) return false;
+      request(answer.prompt, threadId);
+      toast("ok", translate("wb.app.checkpointRestored"));
+      await files.reloadFiles();
+      return true;
+    },
+
+    async pinMessage(itemId: string, pinned: boolean) {
+      const threadId = activeThreadId(store.get());
+      if (threadId) await orvane.pinMessage({ threadId, itemId, pinned });
+    },
+
+    /** Conflicts go back to the caller, who may ask for force. */
+    async undoRun(itemId: string, redo: boolean, force = false) {
+      const threadId = activeThreadId(store.get());
+      if (!threadId) return { ok: false as const, error: translate("wb.app.noTaskSelected") };
+      const answer = await orvane.undoRun({ threadId, itemId, redo, force });
+      if (answer.ok && !("conflicts" in answer && answer.conflicts.length > 0)) {
+        toast("ok", translate(redo ? "wb.app.changesReapplied" : "wb.app.changesReverted"));
+        await files.reloadFiles();
+      }
+      return answer;
+    },
+
+    async openTarget(target: string): Promise<boolean> {
+      return tell(await orvane.openTarget(target)).ok;
+    },
+
+    async updatePlan(steps: readonly PlanStep[]) {
+      const threadId = activeThreadId(store.get());
+      if (threadId) tell(await orvane.updateThreadPlan({ threadId, steps }));
+    },
+
+    /** Carries the plan out in a mode that may change files. */
+    async executePlan(prompt: string, mode: AgentMode) {
+      const threadId = activeThreadId(store.get());
+      if (!threadId) return;
+      if (mode !== store.get().mode) {
+        store.set({ mode });
+        void orvane.setPreferences({ mode });
+      }
+      tell(await orvane.sendMessage({ threadId, prompt, mode }));
+    },
+
+    async stopSubagent(subagentId: string) {
+      const threadId = activeThreadId(store.get());
+      if (threadId) await orvane.stopSubagent({ threadId, subagentId });
+    },
+
+    /** For the task whose queue is shown: a task that was opened meanwhile must not get its messages. */
+    queueOf: (threadId: string) => ({
+      move: async (queueId: string, delta: number) =>
+        void tell(await orvane.queueMove({ threadId, queueId, delta })),
+      async clear(): Promise<readonly QueuedMessage[]> {
+        const answer = tell(await orvane.queueClear({ threadId }));
+        return answer.ok ? answer.removed : [];
+      },
+      restore: async (messages: readonly QueuedMessage[], index: number, paused: boolean) =>
+        void tell(await orvane.queueRestore({ threadId, messages, index, paused })),
+      resume: async () => void tell(await orvane.queueResume({ threadId })),
+      update: async (queueId: string, prompt: string) =>
+        void tell(await orvane.queueUpdate({ threadId, queueId, prompt })),
+      remove: async (queueId: string) => void tell(await orvane.queueRemove({ threadId, queueId })),
+      sendNow: async (queueId: string) => void tell(await orvane.queueSendNow({ threadId, queueId })),
+    }),
+
+    async compact() {
+      const thread = activeThread(store.get());
+      if (!thread || thread.running || store.get().compacting) return;
+      store.set({ compacting: true });
+      try {
+        if (tell(await orvane.compactThread(thread.summary.id)).ok) {
+          toast("ok", translate("wb.app.contextCompacted"));
+        }
+      } finally {
+        store.set({ compacting: false });
+      }
+    },
+
+    askAboutSelection(path: string, text: string, startLine: number, endLine: number) {
+      const state = store.get();
+      const lines =
+        startLine === endLine
+          ? translate("wb.app.singleLineRef", { line: startLine })
+          : translate("wb.app.lineRangeRef", { start: startLine, end: endLine });
+      const quote = text.slice(0, longestSelection);
+      const target = sessionTab(state)?.kind === "thread" ? activeThreadId(state) : undefined;
+      request(`@${path} (${lines}):\n\`\`\`\n${quote}\n\`\`\`\n`, target ?? "home", true);
+      tabs.showSessionTab();
+    },
+
+    chooseHomeModel(modelId: string) {
+      store.set({ modelId });
+      void orvane.setPreferences({ defaultModel: modelId });
+    },
+    chooseHomeEffort(effort: EffortLevel) {
+      store.set({ effort });
+      void orvane.setPreferences({ effort });
+    },
+    chooseHomeBudget: (budget: number | null) => store.set({ budget, budgetTouched: true }),
+    chooseModel: (id: string, modelId: string) =>
+      store.set(({ modelOverrides }) => ({ modelOverrides: new Map(modelOverrides).set(id, modelId) })),
+    chooseEffort: (id: string, effort: EffortLevel) =>
+      store.set(({ effortOverrides }) => ({ effortOverrides: new Map(effortOverrides).set(id, effort) })),
+    chooseBudget: (id: string, budget: number | null) =>
+      store.set(({ budgetOverrides }) => ({ budgetOverrides: new Map(budgetOverrides).set(id, budget) })),
+  };
+}
+
+function without<Value>(map: ReadonlyMap<string, Value>, key: string): ReadonlyMap<string, Value> {
+  if (!map.has(key)) return map;
+  const copy = new Map(map);
+  copy.delete(key);
+  return copy;
+}

@@ -1,0 +1,82 @@
+import type { PublicProject } from "../../../shared/settings/public-settings.ts";
+import type { RemoteLocation, ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
+import type { WorkbenchState } from "./state.ts";
+import { type EditorTab, isEditorTab, isSessionTab, type SessionTab, type WorkbenchTab } from "./tabs.ts";
+
+/* What follows from the state. Each function answers a part of the state or a simple value, so that it
+ * can be selected by a component. */
+
+export const activeTab = ({ tabs, activeKey }: WorkbenchState): WorkbenchTab | undefined =>
+  tabs.find(({ key }) => key === activeKey);
+
+export function sessionTab({ tabs, sessionKey }: WorkbenchState): SessionTab | undefined {
+  const tab = tabs.find(({ key }) => key === sessionKey);
+  return isSessionTab(tab) ? tab : undefined;
+}
+
+export function editorTab(state: WorkbenchState): EditorTab | undefined {
+  const tab = activeTab(state);
+  return isEditorTab(tab) ? tab : undefined;
+}
+
+export const isSessionVisible = (state: WorkbenchState): boolean => isSessionTab(activeTab(state));
+
+export function activeThreadId(state: WorkbenchState): string | undefined {
+  const tab = sessionTab(state);
+  return tab?.kind === "thread" ? tab.threadId : undefined;
+}
+
+export function activeRace(state: WorkbenchState): string | undefined {
+  const tab = sessionTab(state);
+  return tab?.kind === "race" ? tab.group : undefined;
+}
+
+export const activeThread = (state: WorkbenchState): ThreadState | undefined =>
+  state.threadStates.get(activeThreadId(state) ?? "");
+
+export const isConnected = ({ settings, listError }: WorkbenchState): boolean =>
+  settings?.hasKey === true && listError === "";
+
+export const raceMembers = (state: WorkbenchState, group: string): readonly ThreadSummary[] =>
+  state.summaries.filter(({ raceGroup }) => raceGroup === group);
+
+export const findProject = (state: WorkbenchState, path: string | undefined): PublicProject | undefined =>
+  state.settings?.projects.find((project) => project.path === path);
+
+export const environmentOf = (project: PublicProject | undefined): string =>
+  project?.remote?.connectionId ?? "local";
+
+export const hasLiveWorktree = ({ worktree }: ThreadSummary): boolean =>
+  worktree !== undefined && !worktree.removed;
+
+/** The project of the shown task, or the one chosen for the next. */
+export const projectEntry = (state: WorkbenchState): PublicProject | undefined =>
+  findProject(state, activeThread(state)?.summary.projectPath ?? state.selectedProject);
+
+/** The location on a server that the window works on, if it does. */
+export function remoteLocation(state: WorkbenchState): RemoteLocation | undefined {
+  const thread = activeThread(state);
+  if (thread) return thread.summary.remote;
+  return hasEnvironmentMismatch(state) ? undefined : findProject(state, state.selectedProject)?.remote;
+}
+
+/** The chosen project is not in the chosen environment. */
+export function hasEnvironmentMismatch(state: WorkbenchState): boolean {
+  const project = findProject(state, state.selectedProject);
+  if (activeThread(state) || state.noFolder || !project) return false;
+  return environmentOf(project) !== state.environment;
+}
+
+/** The folder on this computer that files, search, terminal and review show. */
+export function workingFolder(state: WorkbenchState): string | undefined {
+  const summary = activeThread(state)?.summary;
+  if (summary) {
+    if (summary.remote) return undefined;
+    return summary.worktree?.removed ? summary.projectPath : summary.cwd;
+  }
+  if (state.noFolder || remoteLocation(state) || hasEnvironmentMismatch(state)) return undefined;
+  return state.selectedProject;
+}
+
+export const lastSegment = (path: string): string =>
+  path.split(/[\\/]/).findLast((segment) => segment !== "") ?? path;

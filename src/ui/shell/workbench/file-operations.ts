@@ -1,0 +1,49 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import type { WorkbenchContext } from "./context.ts";
+import { editorTab, workingFolder } from "./derived.ts";
+import { messageOf, type TabOperations } from "./tab-operations.ts";
+
+export type FileOperations = ReturnType<typeof createFileOperations>;
+
+/** Keeps open files, the file tree and the marks of changed files in step with the disk. */
+export function createFileOperations(context: WorkbenchContext, tabs: TabOperations) {
+  const { store, orvane, openFiles, toast } = context;
+  const refresh = () => store.set(({ refreshToken }) => ({ refreshToken: refreshToken + 1 }));
+
+  return {
+    /** After anything that may have changed files: a run, an undo, another program. */
+    async reloadFiles() {
+      const conflicts = await openFiles.reload();
+      if (conflicts.length > 0) {
+        toast("warn", translate("wb.app.diskConflictWarning", { paths: conflicts.join(", ") }));
+      }
+      refresh();
+    },
+
+    openFile(path: string, line?: number, kind: "file" | "diff" = "file") {
+      const root = workingFolder(store.get());
+      if (root) tabs.openEditor({ kind, root, path, ...(line !== undefined && { line }) });
+    },
+
+    async saveActiveFile() {
+      const tab = editorTab(store.get());
+      if (!tab) return;
+      try {
+        if (!(await openFiles.save(tab.root, tab.path))) return;
+        toast("ok", translate("wb.app.fileSaved", { path: tab.path }));
+        refresh();
+      } catch (error) {
+        toast("error", translate("wb.editor.saveFailed", { error: messageOf(error) }));
+      }
+    },
+
+    /** Marks what differs from the last commit. An answer for a folder that is no longer shown is dropped. */
+    async loadChangeMarks() {
+      const root = workingFolder(store.get());
+      if (!root || !("getReview" in orvane)) return;
+      const review = await orvane.getReview(root);
+      if (workingFolder(store.get()) !== root) return;
+      store.set({ changedPaths: new Set(review.files.map(({ path }) => path)) });
+    },
+  };
+}

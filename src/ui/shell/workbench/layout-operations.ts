@@ -1,0 +1,42 @@
+import type { Store } from "../../base/store.ts";
+import {
+  type ColumnName,
+  clampWidth,
+  type PanelTab,
+  savePanelTab,
+  saveSidebarShown,
+  saveWidths,
+  usualWidths,
+  widthLimits,
+} from "./layout.ts";
+import type { WorkbenchState } from "./state.ts";
+
+export type LayoutOperations = ReturnType<typeof createLayoutOperations>;
+
+export function createLayoutOperations(store: Store<WorkbenchState>) {
+  const setWidth = (column: ColumnName, width: number) => {
+    store.set(({ widths }) => ({ widths: { ...widths, [column]: clampWidth(column, width) } }));
+    saveWidths(store.get().widths);
+  };
+  const setSidebarShown = (change: boolean | ((isShown: boolean) => boolean)) => {
+    const before = store.get().sidebarShown;
+    const sidebarShown = typeof change === "function" ? change(before) : change;
+    if (sidebarShown === before) return;
+    store.set({ sidebarShown });
+    saveSidebarShown(sidebarShown);
+  };
+  return {
+    setWidth,
+    resetWidth: (column: ColumnName) => setWidth(column, widthLimits[column].usual),
+    setSidebarShown,
+    setPanelTab(panelTab: PanelTab) {
+      store.set({ panelTab });
+      savePanelTab(panelTab);
+    },
+    reset() {
+      store.set({ widths: usualWidths });
+      saveWidths(usualWidths);
+      setSidebarShown(true);
+    },
+  };
+}

@@ -1,0 +1,82 @@
+/** Sizes in page pixels. */
+export const widthLimits = {
+  sidebar: { min: 200, max: 420, usual: 264 },
+  panel: { min: 280, max: 640, usual: 372 },
+  browser: { min: 360, max: 1400, usual: 640 },
+} as const;
+
+export type ColumnName = keyof typeof widthLimits;
+export type ColumnWidths = Readonly<Record<ColumnName, number>>;
+
+export const panelTabs = ["review", "git", "usage", "browser"] as const;
+export type PanelTab = (typeof panelTabs)[number];
+
+export interface LayoutState {
+  readonly widths: ColumnWidths;
+  readonly sidebarShown: boolean;
+  readonly panelOpen: boolean;
+  readonly panelTab: PanelTab;
+  readonly isFullScreen: boolean;
+}
+
+const widthsKey = "orvane.layout";
+const sidebarKey = "orvane.sidebarHidden";
+const panelTabKey = "orvane.panelTab";
+
+export const usualWidths: ColumnWidths = {
+  sidebar: widthLimits.sidebar.usual,
+  panel: widthLimits.panel.usual,
+  browser: widthLimits.browser.usual,
+};
+
+export function clampWidth(column: ColumnName, width: number): number {
+  const { min, max } = widthLimits[column];
+  return Math.min(max, Math.max(min, Math.round(width)));
+}
+
+export function loadLayout(): LayoutState {
+  const panelTab = read(panelTabKey);
+  return {
+    widths: loadWidths(),
+    sidebarShown: read(sidebarKey) !== "1",
+    panelOpen: false,
+    panelTab: panelTabs.find((tab) => tab === panelTab) ?? "review",
+    isFullScreen: false,
+  };
+}
+
+function loadWidths(): ColumnWidths {
+  let saved: Partial<Record<ColumnName, unknown>>;
+  try {
+    saved = JSON.parse(read(widthsKey) ?? "{}") ?? {};
+  } catch {
+    return usualWidths;
+  }
+  const width = (column: ColumnName) => {
+    const value = saved[column];
+    return typeof value === "number" && Number.isFinite(value)
+      ? clampWidth(column, value)
+      : widthLimits[column].usual;
+  };
+  return { sidebar: width("sidebar"), panel: width("panel"), browser: width("browser") };
+}
+
+export const saveWidths = (widths: ColumnWidths): void => write(widthsKey, JSON.stringify(widths));
+export const saveSidebarShown = (isShown: boolean): void => write(sidebarKey, isShown ? "0" : "1");
+export const savePanelTab = (tab: PanelTab): void => write(panelTabKey, tab);
+
+function read(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+function write(key: string, value: string): void {
+  try {
+    localStorage.setItem(key, value);
+  } catch {
+    // The layout of the last write is used next time.
+  }
+}

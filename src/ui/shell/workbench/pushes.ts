@@ -1,0 +1,147 @@
+import type { CommandName, UpdateMessage } from "../../../bridge/updates.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
+import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
+import type { WorkbenchContext } from "./context.ts";
+import { activeRace, activeTab, activeThreadId, raceMembers } from "./derived.ts";
+import { savePanelTab } from "./layout.ts";
+import type { TabOperations } from "./tab-operations.ts";
+import { threadTabKey } from "./tabs.ts";
+
+export type Pushes = ReturnType<typeof createPushes>;
+
+export interface PushReactions {
+  /** Runs have ended: files and the account's balance may have changed. */
+  onRunsEnded(): void;
+  onCommand(name: CommandName): void;
+}
+
+/** Carries what the main process pushes into the state. */
+export function createPushes(
+  { store, orvane, toast }: WorkbenchContext,
+  tabs: TabOperations,
+  reactions: PushReactions,
+) {
+  const fetching = new Set<string>();
+
+  const takeState = (thread: ThreadState) => {
+    const { id } = thread.summary;
+    const wasRunning = store.get().threadStates.get(id)?.running === true;
+    store.set(({ threadStates, summaries }) => ({
+      threadStates: new Map(threadStates).set(id, thread),
+      summaries: withSummary(summaries, thread.summary),
+    }));
+    if (wasRunning && !thread.running) endRun(id);
+  };
+
+  const endRun = (id: string) => {
+    reactions.onRunsEnded();
+    const shown = activeTab(store.get());
+    if (shown?.kind === "thread" && shown.threadId === id) return;
+    store.set(({ unreadDone }) => ({ unreadDone: new Set(unreadDone).add(id) }));
+    void orvane.updateThreads({ threadIds: [id], patch: { unread: true } });
+  };
+
+  const fetch = async (id: string): Promise<ThreadState | null | undefined> => {
+    if (fetching.has(id)) return undefined;
+    fetching.add(id);
+    try {
+      const thread = await orvane.getThread(id);
+      // Answers and pushes come in the order in which they were sent, so this one is the latest.
+      if (thread) takeState(thread);
+      return thread;
+    } finally {
+      fetching.delete(id);
+    }
+  };
+
+  const addApprovals = (requests: readonly ApprovalRequest[]) =>
+    store.set(({ approvals }) => {
+      const isNew = ({ approvalId }: ApprovalRequest) =>
+        !approvals.some((known) => known.approvalId === approvalId);
+      return { approvals: [...approvals, ...requests.filter(isNew)] };
+    });
+
+  /** Tasks that are gone from the list take their states along, or they would come back with the next push. */
+  const takeSummaries = (threads: readonly ThreadSummary[]) =>
+    store.set(({ threadStates, summaries }) => {
+      const listed = new Set(threads.map(({ id }) => id));
+      const gone = summaries.filter(({ id }) => !listed.has(id) && threadStates.has(id));
+      const kept = new Map(threadStates);
+      for (const { id } of gone) kept.delete(id);
+      return { summaries: newestFirst(threads), ...(gone.length > 0 && { threadStates: kept }) };
+    });
+
+  return {
+    takeState,
+
+    mergeSummaries: (threads: readonly ThreadSummary[]) =>
+      store.set(({ threadStates }) => {
+        const byId = new Map(threads.map((thread) => [thread.id, thread]));
+        for (const { summary } of threadStates.values()) byId.set(summary.id, summary);
+        return { summaries: newestFirst([...byId.values()]) };
+      }),
+
+    async loadPending() {
+      addApprovals(await orvane.listApprovals());
+      if ("browserState" in orvane) store.set({ browserState: await orvane.browserState() });
+    },
+
+    /** Fetches what the shown tab needs and is not there yet. */
+    async loadShown() {
+      const state = store.get();
+      const group = activeRace(state);
+      if (group) {
+        const missing = raceMembers(state, group).filter(({ id }) => !state.threadStates.has(id));
+        await Promise.all(missing.map(({ id }) => fetch(id)));
+        return;
+      }
+      const id = activeThreadId(state);
+      if (!id || state.threadStates.has(id) || (await fetch(id)) !== null) return;
+      if (activeThreadId(store.get()) !== id) return;
+      tabs.closeTabs(new Set([threadTabKey(id)]));
+      toast("warn", translate("wb.app.taskGoneClosedTab"));
+    },
+
+    receive(message: UpdateMessage) {
+      switch (message.type) {
+        case "thread":
+          return takeState(message.state);
+        case "threads":
+          return takeSummaries(message.threads);
+        case "approval":
+          return addApprovals([message.request]);
+        case "approval-cleared":
+          return store.set(({ approvals }) => ({
+            approvals: approvals.filter(({ approvalId }) => approvalId !== message.approvalId),
+          }));
+        case "account":
+          return store.set({ account: message.account, accountError: "" });
+        case "computer-use":
+          return store.set({ computerUseThreads: message.threads });
+        case "browser":
+          if (message.state.takeover && !store.get().browserState.takeover) {
+            store.set({ panelOpen: true, panelTab: "browser" });
+            savePanelTab("browser");
+          }
+          return store.set({ browserState: message.state });
+        case "schedules":
+          return store.set(({ settings }) =>
+            settings ? { settings: { ...settings, schedules: message.schedules } } : {},
+          );
+        case "command":
+          return reactions.onCommand(message.name);
+      }
+    },
+  };
+}
+
+const newestFirst = (summaries: readonly ThreadSummary[]): readonly ThreadSummary[] =>
+  summaries.toSorted((a, b) => b.updatedAt - a.updatedAt);
+
+/** While a task streams its summary mostly stays the same; then the list does too, and nothing renders. */
+function withSummary(summaries: readonly ThreadSummary[], summary: ThreadSummary): readonly ThreadSummary[] {
+  const known = summaries.find(({ id }) => id === summary.id);
+  if (known && JSON.stringify(known) === JSON.stringify(summary)) return summaries;
+  return newestFirst([...summaries.filter(({ id }) => id !== summary.id), summary]);
+}

@@ -1,0 +1,162 @@
+import type { Model } from "../../../shared/account/models.ts";
+import { defaultPreferences } from "../../../shared/settings/preferences.ts";
+import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
+import { detectPlatform } from "../../../shared/system/platform.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { updatePolicyStore } from "../../base/policy.ts";
+import { updatePreferenceStore } from "../../base/preferences.ts";
+import type { WorkbenchContext } from "./context.ts";
+import type { ProjectChoice } from "./project-choice.ts";
+import type { Pushes } from "./pushes.ts";
+import type { TabOperations } from "./tab-operations.ts";
+
+const keychainWaitMs = 1500;
+const pingWaitMs = 800;
+
+export type Startup = ReturnType<typeof createStartup>;
+
+/** Loads what a window shows first, and keeps its choices in step with the settings. */
+export function createStartup(
+  { store, orvane, toast }: WorkbenchContext,
+  tabs: TabOperations,
+  choice: ProjectChoice,
+  pushes: Pushes,
+) {
+  const applySettings = (settings: PublicSettings) => {
+    updatePreferenceStore(settings);
+    updatePolicyStore(settings.managed);
+    store.set((state) => ({
+      settings,
+      // A mode that the organisation or the person has locked meanwhile can't stay chosen.
+      ...(isModeAllowed(state.mode, settings) ? undefined : { mode: settings.mode }),
+      ...(!state.budgetTouched && { budget: settings.defaultBudgetUsd }),
+    }));
+  };
+
+  const loadModels = async (): Promise<readonly Model[]> => {
+    const stopWaiting = watchKeychain(orvane.ping, (keychainWait) => store.set({ keychainWait }));
+    try {
+      const { ok, models, error } = await orvane.listModels();
+      store.set({ models, listError: ok ? "" : (error ?? "") });
+      return models;
+    } finally {
+      stopWaiting();
+    }
+  };
+
+  const refreshAccount = async () => {
+    store.set({ refreshingAccount: true });
+    const answer = await orvane.getAccount();
+    store.set({ refreshingAccount: false, accountError: answer.ok ? "" : answer.error });
+    if (answer.ok) store.set({ account: answer.account });
+  };
+
+  const chooseModel = (models: readonly Model[], ...wanted: readonly (string | null | undefined)[]) => {
+    const listed = wanted.find((id) => models.some((model) => model.id === id));
+    store.set({ modelId: listed ?? models[0]?.id });
+  };
+
+  const showFailedShortcuts = async () => {
+    const status = await orvane.shortcutStatus();
+    if (status.global) toast("warn", translate("wb.app.globalShortcutFailed"));
+    if (status.quick) toast("warn", translate("wb.app.quickShortcutFailed"));
+  };
+
+  return {
+    applySettings,
+    loadModels,
+    refreshAccount,
+
+    async reloadSettings() {
+      applySettings(await orvane.getSettings());
+    },
+
+    /** The task that the window was opened for is shown once its list is there and old tabs are back. */
+    async start(threadId: string | null) {
+      const settings = await orvane.getSettings();
+      applySettings(settings);
+      const project = settings.projects[0]?.path;
+      store.set({
+        mode: settings.mode,
+        effort: settings.effort,
+        budget: settings.defaultBudgetUsd,
+        worktree: settings.defaultWorktree,
+      });
+      choice.select(project);
+      if (!project) store.set({ noFolder: true });
+      void showFailedShortcuts();
+
+      pushes.mergeSummaries(await orvane.listThreads());
+      tabs.restoreTabs();
+      if (threadId && store.get().summaries.some(({ id }) => id === threadId)) tabs.openThread(threadId);
+
+      if (!settings.hasKey) return store.set({ settingsOpen: true });
+      chooseModel(await loadModels(), settings.defaultModel);
+      await refreshAccount();
+    },
+
+    /** After another address or key. */
+    async changeConnection(settings: PublicSettings) {
+      applySettings(settings);
+      chooseModel(await loadModels(), store.get().modelId, settings.defaultModel);
+      await refreshAccount();
+    },
+
+    async signedOut(settings: PublicSettings) {
+      applySettings(settings);
+      store.set({ account: undefined });
+      await loadModels();
+      store.set({ settingsOpen: true });
+    },
+
+    /** What the person saved in the settings dialog also holds for the next new task. */
+    changePreferences(settings: PublicSettings) {
+      const before = store.get().settings;
+      applySettings(settings);
+      if (!before) return;
+      const { mode, models } = store.get();
+      if (settings.mode !== before.mode) store.set({ mode: settings.mode });
+      if (settings.fullAccessLocked && !before.fullAccessLocked && mode === "full") {
+        store.set({ mode: defaultPreferences.mode });
+        void orvane.setPreferences({ mode: defaultPreferences.mode });
+      }
+      if (settings.effort !== before.effort) store.set({ effort: settings.effort });
+      if (settings.defaultBudgetUsd !== before.defaultBudgetUsd) {
+        store.set({ budgetTouched: true, budget: settings.defaultBudgetUsd });
+      }
+      if (settings.defaultWorktree !== before.defaultWorktree) {
+        store.set({ worktree: settings.defaultWorktree });
+      }
+      if (settings.defaultModel !== before.defaultModel) {
+        const isListed = models.some(({ id }) => id === settings.defaultModel);
+        if (isListed || !settings.defaultModel) chooseModel(models, settings.defaultModel);
+      }
+    },
+  };
+}
+
+function isModeAllowed(mode: PublicSettings["mode"], settings: PublicSettings): boolean {
+  const { allowedModes } = settings.managed;
+  return (allowedModes?.includes(mode) ?? true) && !(mode === "full" && settings.fullAccessLocked);
+}
+
+/**
+ * On a Mac the first use of a stored key makes the system ask the person, and everything waits for the
+ * answer. When a call stays out and the main process does not even answer a ping, the window says so.
+ */
+function watchKeychain(ping: () => Promise<unknown>, tell: (isWaiting: boolean) => void): () => void {
+  if (detectPlatform() !== "darwin") return () => {};
+  let isOver = false;
+  const timer = setTimeout(async () => {
+    const isBlocked = await Promise.race([
+      ping().then(() => false),
+      new Promise<boolean>((resolve) => setTimeout(resolve, pingWaitMs, true)),
+    ]);
+    if (isBlocked && !isOver) tell(true);
+  }, keychainWaitMs);
+  return () => {
+    isOver = true;
+    clearTimeout(timer);
+    tell(false);
+  };
+}

@@ -1,0 +1,304 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import { homeDraftKey, type WorkbenchContext } from "./context.ts";
+import { activeTab, hasLiveWorktree, sessionTab } from "./derived.ts";
+import { loadSavedTabs, saveTabs } from "./saved-tabs.ts";
+import {
+  type EditorPlace,
+  editorTabKey,
+  fileKey,
+  insertTabAfter,
+  isEditorTab,
+  isSessionTab,
+  moveTab,
+  newHomeTab,
+  pinnedFirst,
+  raceTabKey,
+  threadTabKey,
+  type WorkbenchTab,
+} from "./tabs.ts";
+
+const maxClosedTabs = 25;
+
+export type TabOperations = ReturnType<typeof createTabOperations>;
+
+export function createTabOperations({ store, orvane, openFiles, drafts, toast }: WorkbenchContext) {
+  let closedTabs: WorkbenchTab[] = [];
+  let isSaving = false;
+
+  // Tabs of the last start are overwritten only after it is settled whether they are restored.
+  const startSaving = () => {
+    isSaving = true;
+    let { tabs, activeKey } = store.get();
+    store.subscribe(() => {
+      const state = store.get();
+      if (!isSaving || (state.tabs === tabs && state.activeKey === activeKey)) return;
+      ({ tabs, activeKey } = state);
+      saveTabs(tabs, activeKey);
+    });
+  };
+
+  const find = (key: string) => store.get().tabs.find((tab) => tab.key === key);
+
+  /** The person sees the task now, so it is no longer news. */
+  const markRead = (tab: WorkbenchTab) => {
+    const { unreadDone, summaries } = store.get();
+    if (tab.kind !== "thread") return;
+    const { threadId } = tab;
+    if (unreadDone.has(threadId)) {
+      store.set({ unreadDone: new Set([...unreadDone].filter((id) => id !== threadId)) });
+    }
+    if (summaries.find(({ id }) => id === threadId)?.unread) {
+      void orvane.updateThreads({ threadIds: [threadId], patch: { unread: false } });
+    }
+  };
+
+  const showSession = (tab: WorkbenchTab) => {
+    store.set({ activeKey: tab.key, sessionKey: tab.key, sendError: "" });
+    markRead(tab);
+  };
+
+  const activate = (key: string) => {
+    const tab = find(key);
+    if (!tab) return;
+    if (isSessionTab(tab)) showSession(tab);
+    else store.set({ activeKey: key });
+  };
+
+  const replaceTab = (old: WorkbenchTab, tab: WorkbenchTab) => {
+    store.set(({ tabs }) => ({
+      tabs: tabs.map((other) =>
+        other.key === old.key ? { ...tab, ...(old.pinned && { pinned: true as const }) } : other,
+      ),
+    }));
+    showSession(tab);
+  };
+
+  const openSessionTab = (tab: WorkbenchTab) => {
+    const state = store.get();
+    const active = activeTab(state);
+    if (find(tab.key)) return activate(tab.key);
+    const isFreeHome = active?.kind === "home" && !active.pinned && !drafts.has(homeDraftKey(active.key));
+    if (isFreeHome) return replaceTab(active, tab);
+    store.set({ tabs: insertTabAfter(state.tabs, tab, state.activeKey) });
+    showSession(tab);
+  };
+
+  const threadTab = (threadId: string): WorkbenchTab => ({
+    key: threadTabKey(threadId),
+    kind: "thread",
+    threadId,
+  });
+  const raceTab = (group: string): WorkbenchTab => ({ key: raceTabKey(group), kind: "race", group });
+
+  /** The task that was just started from a home tab takes that tab's place. */
+  const openFromHome = (tab: WorkbenchTab) => {
+    const home = sessionTab(store.get());
+    if (home?.kind !== "home") return openSessionTab(tab);
+    drafts.forget(homeDraftKey(home.key));
+    replaceTab(home, tab);
+  };
+
+  const newTab = () => {
+    const tab = newHomeTab();
+    store.set(({ tabs, activeKey }) => ({ tabs: insertTabAfter(tabs, tab, activeKey) }));
+    showSession(tab);
+  };
+
+  const newTask = () => {
+    const state = store.get();
+    const active = activeTab(state);
+    const home = active?.kind === "home" ? active : state.tabs.find(({ kind }) => kind === "home");
+    if (home) activate(home.key);
+    else newTab();
+  };
+
+  const openEditor = (place: EditorPlace) => {
+    const key = editorTabKey(place);
+    const jump = { line: place.line, column: place.column, navToken: Date.now() + Math.random() };
+    store.set(({ tabs, activeKey }) => ({
+      tabs: tabs.some((tab) => tab.key === key)
+        ? tabs.map((tab) => (tab.key === key && isEditorTab(tab) ? withPlace(tab, jump) : tab))
+        : insertTabAfter(tabs, withPlace({ ...place, key }, jump), activeKey),
+      activeKey: key,
+    }));
+  };
+
+  const isOnlyTabOf = (tab: WorkbenchTab) =>
+    isEditorTab(tab) &&
+    !store
+      .get()
+      .tabs.some(
+        (other) =>
+          other.key !== tab.key &&
+          isEditorTab(other) &&
+          fileKey(other.root, other.path) === fileKey(tab.root, tab.path),
+      );
+
+  const closeTabs = (keys: ReadonlySet<string>) => {
+    const { tabs, activeKey, sessionKey } = store.get();
+    const closing = tabs.filter(({ key }) => keys.has(key));
+    if (closing.length === 0) return;
+    closedTabs = [...closedTabs, ...closing.filter(({ kind }) => kind !== "home")].slice(-maxClosedTabs);
+    const remaining = tabs.filter(({ key }) => !keys.has(key));
+    for (const tab of closing) {
+      const isStillShown =
+        isEditorTab(tab) &&
+        remaining.some((other) => isEditorTab(other) && other.root === tab.root && other.path === tab.path);
+      if (isEditorTab(tab) && !isStillShown) openFiles.dispose(tab.root, tab.path);
+      if (tab.kind === "home") drafts.forget(homeDraftKey(tab.key));
+    }
+    const next = remaining.some(isSessionTab) ? remaining : [...remaining, newHomeTab()];
+    const stays = (tab: WorkbenchTab) => !keys.has(tab.key);
+    const index = tabs.findIndex(({ key }) => key === activeKey);
+    const active =
+      next.find(({ key }) => key === activeKey) ??
+      tabs.slice(index).find(stays) ??
+      tabs.slice(0, index).findLast(stays) ??
+      next.at(-1);
+    const session =
+      next.find(({ key }) => key === sessionKey) ??
+      (isSessionTab(active) ? active : next.find(isSessionTab)) ??
+      next[0];
+    store.set({
+      tabs: next,
+      activeKey: active?.key ?? activeKey,
+      sessionKey: session?.key ?? sessionKey,
+      unsavedCloseKey: undefined,
+    });
+    if (active && active.key !== activeKey) markRead(active);
+  };
+
+  const isDirty = (tab: WorkbenchTab) => isEditorTab(tab) && openFiles.isDirty(tab.root, tab.path);
+
+  return {
+    activate,
+    openThread: (threadId: string) => openSessionTab(threadTab(threadId)),
+    openRace: (group: string) => openSessionTab(raceTab(group)),
+    openStartedThread: (threadId: string) => openFromHome(threadTab(threadId)),
+    openStartedRace: (group: string) => openFromHome(raceTab(group)),
+    newTab,
+    newTask,
+    openEditor,
+    closeTabs,
+
+    /** A task made from another one stands beside it, also when that one is a home tab's neighbour. */
+    openBranchedThread(threadId: string) {
+      const tab = threadTab(threadId);
+      if (!find(tab.key)) {
+        store.set(({ tabs, activeKey }) => ({ tabs: insertTabAfter(tabs, tab, activeKey) }));
+      }
+      showSession(tab);
+    },
+
+    /** Asks first when unsaved changes would go. */
+    requestClose(key: string) {
+      const tab = find(key);
+      if (tab && isOnlyTabOf(tab) && isDirty(tab)) store.set({ unsavedCloseKey: key });
+      else closeTabs(new Set([key]));
+    },
+
+    closeAllBut(isKept: (tab: WorkbenchTab) => boolean) {
+      const closing = store.get().tabs.filter((tab) => !isKept(tab));
+      const dirty = closing.filter(isDirty);
+      closeTabs(new Set(closing.filter((tab) => !dirty.includes(tab)).map(({ key }) => key)));
+      if (dirty.length > 0) toast("warn", translate("wb.app.dirtyTabsKeptOpen", { count: dirty.length }));
+    },
+
+    async saveAndClose(key: string) {
+      const tab = find(key);
+      if (!isEditorTab(tab)) return;
+      try {
+        await openFiles.save(tab.root, tab.path);
+        closeTabs(new Set([key]));
+      } catch (error) {
+        toast("error", translate("wb.editor.saveFailed", { error: messageOf(error) }));
+      }
+    },
+
+    /** Tabs that can't be reopened because what they showed was deleted. */
+    forgetClosed(keys: ReadonlySet<string>) {
+      closedTabs = closedTabs.filter(({ key }) => !keys.has(key));
+    },
+
+    reopenClosedTab() {
+      const { summaries } = store.get();
+      while (closedTabs.length > 0) {
+        const tab = closedTabs.pop();
+        if (!tab) break;
+        const isGone =
+          (tab.kind === "thread" && !summaries.some(({ id }) => id === tab.threadId)) ||
+          (tab.kind === "race" && !summaries.some(({ raceGroup }) => raceGroup === tab.group));
+        if (isGone) continue;
+        if (!find(tab.key)) {
+          store.set(({ tabs, activeKey }) => ({ tabs: insertTabAfter(tabs, unpinned(tab), activeKey) }));
+        }
+        return activate(tab.key);
+      }
+      toast("warn", translate("wb.app.noClosedTabsToReopen"));
+    },
+
+    togglePin(key: string) {
+      store.set(({ tabs }) => ({
+        tabs: pinnedFirst(
+          tabs.map((tab) => {
+            if (tab.key !== key) return tab;
+            return tab.pinned ? unpinned(tab) : { ...tab, pinned: true };
+          }),
+        ),
+      }));
+    },
+
+    move: (key: string, targetKey: string, after: boolean) =>
+      store.set(({ tabs }) => ({ tabs: moveTab(tabs, key, targetKey, after) })),
+
+    cycle(step: 1 | -1) {
+      const { tabs, activeKey } = store.get();
+      const index = tabs.findIndex(({ key }) => key === activeKey);
+      const tab = tabs[(index + step + tabs.length) % tabs.length];
+      if (tabs.length > 1 && tab) activate(tab.key);
+    },
+
+    showSessionTab: () => store.set(({ sessionKey }) => ({ activeKey: sessionKey })),
+
+    /** Counted from 1; without a number the last one. */
+    activateNumber(number?: number) {
+      const tab = store.get().tabs.at(number === undefined ? -1 : number - 1);
+      if (tab) activate(tab.key);
+    },
+
+    restoreTabs() {
+      const { settings, summaries } = store.get();
+      if (settings?.startup === "restore") {
+        const worktrees = summaries.filter(hasLiveWorktree).flatMap(({ worktree }) => worktree?.path ?? []);
+        const saved = loadSavedTabs({
+          threadIds: new Set(summaries.map(({ id }) => id)),
+          raceGroups: new Set(summaries.flatMap(({ raceGroup }) => raceGroup ?? [])),
+          roots: new Set([...settings.projects.map(({ path }) => path), ...worktrees]),
+        });
+        if (saved.tabs.length > 0) {
+          const tabs = saved.tabs.some(isSessionTab) ? saved.tabs : [...saved.tabs, newHomeTab()];
+          const firstSession = tabs.find(isSessionTab);
+          const active = tabs.find(({ key }) => key === saved.active) ?? firstSession;
+          const session = isSessionTab(active) ? active : firstSession;
+          if (active && session) store.set({ tabs, activeKey: active.key, sessionKey: session.key });
+        }
+      }
+      startSaving();
+    },
+  };
+}
+
+function withPlace(
+  tab: WorkbenchTab & EditorPlace,
+  { line, column, navToken }: { line?: number; column?: number; navToken: number },
+): WorkbenchTab {
+  const { line: oldLine, column: oldColumn, ...rest } = tab;
+  return { ...rest, navToken, ...(line !== undefined && { line }), ...(column !== undefined && { column }) };
+}
+
+function unpinned(tab: WorkbenchTab): WorkbenchTab {
+  const { pinned, ...rest } = tab;
+  return rest;
+}
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,172 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { defaultPreferences } from "../../../shared/settings/preferences.ts";
+import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
+import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
+import { managedPolicyDefault } from "../../base/policy.ts";
+import { standInOrvane } from "./stand-in-orvane.ts";
+import { createWorkbench } from "./workbench.ts";
+
+const settings = {
+  ...defaultPreferences,
+  managed: managedPolicyDefault,
+  hasKey: true,
+  projects: [
+    { path: "/work/site", name: "Site" },
+    { path: "/work/gone", name: "Gone", missing: true },
+  ],
+  sshConnections: [],
+} as unknown as PublicSettings;
+
+const summary = (id: string, more: Partial<ThreadSummary> = {}): ThreadSummary => ({
+  id,
+  title: id,
+  projectPath: "/work/site",
+  cwd: "/work/site",
+  modelId: "swift",
+  budgetUsd: null,
+  updatedAt: 1,
+  stats: {} as ThreadSummary["stats"],
+  ...more,
+});
+const thread = (id: string, more: Partial<ThreadState> = {}): ThreadState => ({
+  summary: summary(id),
+  items: [],
+  usage: { inputTokens: 0, outputTokens: 0, cacheReadTokens: 0, estimatedCost: null },
+  plan: [],
+  running: false,
+  ...more,
+});
+
+const storage = new Map<string, string>();
+const drafts = new Set<string>();
+const dirty = new Set<string>();
+
+function open(
+  threadId: string | null = null,
+  threads: readonly ThreadSummary[] = [summary("a"), summary("b")],
+) {
+  const stand = standInOrvane({
+    getSettings: async () => settings,
+    listThreads: async () => threads,
+    listModels: async () => ({ ok: true, models: [{ id: "swift" }, { id: "deep" }] as never }),
+    getThread: async (id) => (threads.some((known) => known.id === id) ? thread(id) : null),
+    getAccount: async () => ({ ok: false, error: "offline" }),
+    listApprovals: async () => [],
+    shortcutStatus: async () => ({ global: null, quick: null }),
+    startThread: async () => ({ ok: true, threadId: "new" }),
+    setPreferences: async () => settings,
+    deleteThreads: async (ids) => ({ ok: true, deleted: ids.length }),
+  });
+  const workbench = createWorkbench(stand.orvane, {
+    openFiles: {
+      isDirty: (_root, path) => dirty.has(path),
+      dispose: () => {},
+      save: async () => true,
+      reload: async () => [],
+    },
+    drafts: { has: (key) => drafts.has(key), forget: (key) => drafts.delete(key) },
+  });
+  const keys = () => workbench.store.get().tabs.map(({ key }) => key.replace(/^home:.*/, "home"));
+  const end = workbench.open(threadId);
+  return { ...stand, workbench, keys, end, state: workbench.store.get };
+}
+
+beforeEach(() => {
+  storage.clear();
+  drafts.clear();
+  dirty.clear();
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+  });
+  vi.stubGlobal("window", { addEventListener: () => {}, removeEventListener: () => {} });
+});
+
+test("a window opened for a task shows it beside the tabs of the last start", async () => {
+  const first = open();
+  await vi.waitFor(() => expect(first.state().modelId).toBe("swift"));
+  first.workbench.tabs.openThread("a");
+  first.end();
+  const second = open("b");
+  await vi.waitFor(() => expect(second.keys()).toEqual(["thread:a", "thread:b"]));
+  expect(second.state().activeKey).toBe("thread:b");
+});
+
+test("a home tab gives its place to a task unless a draft is in it", async () => {
+  const { workbench, keys, state } = open();
+  drafts.add(`home:${state().activeKey}`);
+  workbench.tabs.openThread("a");
+  expect(keys()).toEqual(["home", "thread:a"]);
+  workbench.tabs.newTab();
+  workbench.tabs.openThread("b");
+  expect(keys()).toEqual(["home", "thread:a", "thread:b"]);
+});
+
+test("closing tabs shows a neighbour, keeps a session tab and can be taken back", async () => {
+  const { workbench, keys, state } = open();
+  await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
+  workbench.tabs.openThread("a");
+  workbench.tabs.openThread("b");
+  workbench.tabs.openEditor({ kind: "file", root: "/work/site", path: "x.ts" });
+  dirty.add("x.ts");
+  workbench.tabs.requestClose(state().activeKey);
+  expect(state().unsavedCloseKey).toBe("file:/work/site\0x.ts");
+  workbench.tabs.closeAllBut(() => false);
+  expect(keys()).toEqual(["file:/work/site\0x.ts", "home"]);
+  workbench.tabs.reopenClosedTab();
+  expect(state().activeKey).toBe("thread:b");
+});
+
+test("a task that ends unseen is news until its tab is shown", async () => {
+  const { workbench, push, calls, state } = open();
+  await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
+  workbench.tabs.openThread("a");
+  push({ type: "thread", state: thread("b", { running: true }) });
+  push({ type: "thread", state: thread("b") });
+  expect([...state().unreadDone]).toEqual(["b"]);
+  expect(calls).toContainEqual(["updateThreads", { threadIds: ["b"], patch: { unread: true } }]);
+  workbench.tabs.openThread("b");
+  expect(state().unreadDone.size).toBe(0);
+});
+
+test("a task that another window deleted does not come back", async () => {
+  const { push, state } = open();
+  await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
+  push({ type: "thread", state: thread("a") });
+  push({ type: "threads", threads: [summary("b")] });
+  push({ type: "thread", state: thread("b") });
+  expect(state().summaries.map(({ id }) => id)).toEqual(["b"]);
+});
+
+test.each([
+  ["a missing folder", { selectedProject: "/work/gone" }, "can't be found"],
+  ["no project", { selectedProject: undefined }, "project"],
+  ["no folder for a comparison", { noFolder: true, raceModels: ["swift", "deep"] }, "folder"],
+])("starting with %s is refused below the composer", async (_name, change, words) => {
+  const { workbench, calls, state } = open();
+  await vi.waitFor(() => expect(state().modelId).toBe("swift"));
+  workbench.store.set(change);
+  expect(await workbench.conversation.startTask("go")).toBe(false);
+  expect(state().sendError.toLowerCase()).toContain(words);
+  expect(calls.some(([name]) => name === "startThread" || name === "startRace")).toBe(false);
+});
+
+test("no limit is sent as null, an untouched budget not at all", async () => {
+  const { workbench, push, calls, state } = open();
+  await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
+  workbench.tabs.openThread("a");
+  push({ type: "thread", state: thread("a") });
+  await workbench.conversation.sendToThread("one");
+  workbench.conversation.chooseBudget("a", null);
+  await workbench.conversation.sendToThread("two");
+  await workbench.conversation.sendToThread("three");
+  const sent = calls.filter(([name]) => name === "sendMessage").map(([, request]) => request as object);
+  expect(sent.map((request) => "budgetUsd" in request)).toEqual([false, true, false]);
+});
+
+test("a key press that menu and page both report runs its command once", async () => {
+  const { workbench, push, keys } = open();
+  push({ type: "command", name: "new-tab" });
+  workbench.runCommand("new-tab");
+  expect(keys()).toEqual(["home", "home"]);
+});

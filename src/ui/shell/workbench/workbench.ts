@@ -1,0 +1,230 @@
+import type { Orvane } from "../../../bridge/orvane.ts";
+import { formatAccelerator } from "../../../shared/settings/accelerators.ts";
+import { effectiveShortcut, type ShortcutCommandId } from "../../../shared/settings/shortcuts.ts";
+import { detectPlatform } from "../../../shared/system/platform.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { createStore } from "../../base/store.ts";
+import {
+  buildCommands,
+  type CommandEntry,
+  type CommandRunners,
+  createCommandRun,
+  projectActionCommands,
+  runNamedCommand,
+  type WindowCommands,
+} from "./commands.ts";
+import type { Drafts, OpenFiles, WorkbenchContext } from "./context.ts";
+import { createConversationOperations } from "./conversation-operations.ts";
+import {
+  activeRace,
+  activeThread,
+  activeThreadId,
+  editorTab,
+  projectEntry,
+  workingFolder,
+} from "./derived.ts";
+import { createFileOperations } from "./file-operations.ts";
+import { createLayoutOperations } from "./layout-operations.ts";
+import { createProjectActions } from "./project-actions.ts";
+import { createProjectChoice } from "./project-choice.ts";
+import { createPushes } from "./pushes.ts";
+import { createStartup } from "./startup.ts";
+import { initialState, type WorkbenchState } from "./state.ts";
+import { createTabOperations } from "./tab-operations.ts";
+import { createThreadActions } from "./thread-actions.ts";
+
+const toastMs = { ok: 2200, warn: 5000, error: 5000 };
+
+export type Workbench = ReturnType<typeof createWorkbench>;
+
+/**
+ * Everything that a main or task window knows and can do, outside React. Components select parts of
+ * the state and call these operations; each operation reads what is true when it runs.
+ */
+export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; drafts: Drafts }) {
+  const store = createStore(initialState());
+  const toast: WorkbenchContext["toast"] = (tone, text) => {
+    store.set({ toast: { tone, text } });
+    setTimeout(() => {
+      if (store.get().toast?.text === text) store.set({ toast: undefined });
+    }, toastMs[tone]);
+  };
+  const context: WorkbenchContext = { store, orvane, toast, ...parts };
+
+  const tabs = createTabOperations(context);
+  const files = createFileOperations(context, tabs);
+  const choice = createProjectChoice(context);
+  const layout = createLayoutOperations(store);
+  const conversation = createConversationOperations(context, tabs, files);
+  const threads = createThreadActions(context, tabs);
+  const projects = createProjectActions(context, tabs, choice);
+  const pushes = createPushes(context, tabs, {
+    onRunsEnded: () => {
+      void files.reloadFiles();
+      void startup.refreshAccount();
+    },
+    onCommand: (name) => runNamedCommand(name, commandRun, windowCommands),
+  });
+  const startup = createStartup(context, tabs, choice, pushes);
+
+  const openSettings = (settingsSection = "account") => store.set({ settingsOpen: true, settingsSection });
+  const runInTerminal = (name: string, command: string) => {
+    const cwd = workingFolder(store.get());
+    if (!cwd) return;
+    const terminalActionRequest = { token: Date.now() + Math.random(), name, command, cwd };
+    store.set({ terminalMounted: true, terminalShown: true, terminalActionRequest });
+  };
+
+  const setZoom = async (change: number | "reset") => {
+    const zoom = change === "reset" ? 100 : (store.get().settings?.uiZoom ?? 100) + change;
+    const uiZoom = Math.min(150, Math.max(75, zoom));
+    startup.applySettings(await orvane.setPreferences({ uiZoom }));
+  };
+
+  const openNextWaiting = () => {
+    const { summaries, approvals } = store.get();
+    const waiting = summaries.filter(({ id }) => approvals.some(({ threadId }) => threadId === id));
+    const index = waiting.findIndex(({ id }) => id === activeThreadId(store.get()));
+    const next = waiting[(index + 1) % waiting.length];
+    if (next) tabs.openThread(next.id);
+    else toast("ok", translate("wb.app.noWaitingTasks"));
+  };
+
+  const runOnActive = (action: "toggle-worktree" | "open-window") => {
+    const id = activeThreadId(store.get());
+    if (id) void threads.run(action, [id]);
+  };
+
+  const toggleUnread = async () => {
+    const summary = activeThread(store.get())?.summary;
+    if (!summary || !(await threads.update([summary.id], { unread: !summary.unread }))) return;
+    toast("ok", translate(summary.unread ? "wb.app.markedTaskRead" : "wb.app.markedTaskUnread"));
+  };
+
+  const hasThread = (state: WorkbenchState) => activeThread(state) !== undefined;
+  const isIdle = (state: WorkbenchState) => activeThread(state)?.running === false;
+  const hasFolder = (state: WorkbenchState) => workingFolder(state) !== undefined;
+  const hasEditor = (state: WorkbenchState) => editorTab(state) !== undefined;
+  const hasSeveralTabs = ({ tabs }: WorkbenchState) => tabs.length > 1;
+
+  const runners: CommandRunners = {
+    "command-palette": { run: () => store.set(({ palette }) => ({ palette: !palette, quickOpen: false })) },
+    "save-file": { isAvailable: hasEditor, run: files.saveActiveFile },
+    "open-settings": { run: () => openSettings() },
+    "new-task": { run: tabs.newTask },
+    "compact-context": {
+      isAvailable: (state) => isIdle(state) && (activeThread(state)?.items.length ?? 0) >= 2,
+      run: conversation.compact,
+    },
+    "find-in-chat": {
+      isAvailable: (state) => hasThread(state) && !hasEditor(state),
+      run: () => store.set({ searchOpen: true }),
+    },
+    "toggle-thread-unread": { isAvailable: hasThread, run: toggleUnread },
+    "next-waiting-thread": { isAvailable: ({ approvals }) => approvals.length > 0, run: openNextWaiting },
+    "open-thread-window": { isAvailable: hasThread, run: () => runOnActive("open-window") },
+    "toggle-thread-worktree": { isAvailable: isIdle, run: () => runOnActive("toggle-worktree") },
+    "new-tab": { run: tabs.newTab },
+    "close-tab": { run: () => tabs.requestClose(store.get().activeKey) },
+    "reopen-tab": { run: tabs.reopenClosedTab },
+    "next-tab": { isAvailable: hasSeveralTabs, run: () => tabs.cycle(1) },
+    "prev-tab": { isAvailable: hasSeveralTabs, run: () => tabs.cycle(-1) },
+    "last-tab": { run: () => tabs.activateNumber() },
+    "toggle-sidebar": { run: () => layout.setSidebarShown((isShown) => !isShown) },
+    "zoom-reset": { run: () => setZoom("reset") },
+    "zoom-in": { run: () => setZoom(10) },
+    "zoom-out": { run: () => setZoom(-10) },
+  };
+
+  const listCommands = (state: WorkbenchState): readonly CommandEntry[] => {
+    const commands = buildCommands(state, runners, state.settings?.shortcuts ?? {});
+    const actions = runners["toggle-terminal"] ? (projectEntry(state)?.actions ?? []) : [];
+    const run = ({ name, command }: { name: string; command: string }) => runInTerminal(name, command);
+    return [...commands, ...projectActionCommands(actions, commands, hasFolder(state), run)];
+  };
+  const commandRun = createCommandRun(store, listCommands);
+
+  const setFullScreen = (isFullScreen: boolean) => () => store.set({ isFullScreen });
+  const windowCommands: WindowCommands = {
+    openThread: tabs.openThread,
+    "goto-tab-1": () => tabs.activateNumber(1),
+    "goto-tab-2": () => tabs.activateNumber(2),
+    "goto-tab-3": () => tabs.activateNumber(3),
+    "goto-tab-4": () => tabs.activateNumber(4),
+    "goto-tab-5": () => tabs.activateNumber(5),
+    "goto-tab-6": () => tabs.activateNumber(6),
+    "goto-tab-7": () => tabs.activateNumber(7),
+    "goto-tab-8": () => tabs.activateNumber(8),
+    "window-fullscreen-on": setFullScreen(true),
+    "window-fullscreen-off": setFullScreen(false),
+    "prefs-changed": () => void startup.reloadSettings(),
+    "policy-changed": () => void startup.reloadSettings().then(startup.loadModels),
+    "sign-out": () => {
+      if (!store.get().settings?.hasKey) openSettings();
+      else store.set(({ signOutRequest }) => ({ signOutRequest: signOutRequest + 1 }));
+    },
+    "show-shortcuts": () => openSettings("shortcuts"),
+    "shortcut-failed": () => toast("warn", translate("wb.app.globalShortcutFailed")),
+    "quick-shortcut-failed": () => toast("warn", translate("wb.app.quickShortcutFailed")),
+  };
+
+  return {
+    store,
+    toast,
+    tabs,
+    files,
+    choice,
+    layout,
+    conversation,
+    threads,
+    projects,
+    startup,
+    openSettings,
+    listCommands,
+    runCommand: commandRun.runOnce,
+
+    /** The keys of a command, as the person reads them; empty when it has none. */
+    shortcutLabel: (id: ShortcutCommandId) =>
+      formatAccelerator(effectiveShortcut(id, store.get().settings?.shortcuts ?? {}), detectPlatform()),
+
+    /** Subscribes the window to everything it follows, and loads what it shows first. */
+    open(threadId: string | null): () => void {
+      const onFocus = () => void files.reloadFiles();
+      const follow = followState(store.get(), {
+        shownTabChanged: () => void pushes.loadShown(),
+        folderChanged: () => void files.loadChangeMarks(),
+      });
+      const ends = [orvane.onUpdate(pushes.receive), store.subscribe(() => follow(store.get()))];
+      window.addEventListener("focus", onFocus);
+      window.addEventListener("keydown", commandRun.onKeyDown, true);
+      void pushes.loadPending();
+      void startup.start(threadId);
+      return () => {
+        for (const end of ends) end();
+        window.removeEventListener("focus", onFocus);
+        window.removeEventListener("keydown", commandRun.onKeyDown, true);
+      };
+    },
+  };
+}
+
+interface Followed {
+  shownTabChanged(): void;
+  folderChanged(): void;
+}
+
+/** Tells when something changed that has to be loaded. */
+function followState(initial: WorkbenchState, followed: Followed): (state: WorkbenchState) => void {
+  const read = (state: WorkbenchState) => ({
+    shown: `${activeThreadId(state)} ${activeRace(state)} ${state.summaries.length}`,
+    folder: `${workingFolder(state)} ${state.refreshToken}`,
+  });
+  let before = read(initial);
+  return (state) => {
+    const now = read(state);
+    const last = before;
+    before = now;
+    if (now.shown !== last.shown) followed.shownTabChanged();
+    if (now.folder !== last.folder) followed.folderChanged();
+  };
+}
