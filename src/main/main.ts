@@ -1,13 +1,18 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { openDesktop } from "../desktop/open-desktop.ts";
+import { buildAppMenu } from "./core/app-menu.ts";
+import { applyLocale, applyPreferences, type PreferenceEffects, stepZoom } from "./core/apply-preferences.ts";
+import { createBroadcast, sendMenuCommand } from "./core/broadcast.ts";
 import { applicationName, applicationVersion, defaultGatewayUrl, isPackaged } from "./core/build-settings.ts";
 import { createChannels } from "./core/channels.ts";
 import { migrateLegacyDataFolder } from "./core/migrate-data.ts";
 import { servePageFiles } from "./core/page-files.ts";
+import { PolicyClient } from "./core/policy/policy-client.ts";
 import { extendSearchPath } from "./core/search-path.ts";
 import { StartupLog } from "./core/startup-log.ts";
 import { openSettings } from "./core/store/settings-store.ts";
+import { SystemIntegration } from "./core/system/system-integration.ts";
 import { Windows } from "./core/windows.ts";
 import { aboutHandlers } from "./handlers/about.ts";
 import { bridgeScript } from "./handlers/answered-groups.ts";
@@ -58,6 +63,20 @@ const settings = await openSettings({
 });
 log.mark("settings read");
 
+const policy = await PolicyClient.open({
+  userData,
+  appVersion: applicationVersion,
+  platform,
+  connection: settings,
+});
+const applyPolicy = () => {
+  const current = policy.current();
+  settings.setManagedPolicy(current, () => policy.status());
+  policy.markApplied(current.revision);
+};
+applyPolicy();
+await applyLocale(settings.prefs().locale, desktop.facts.locale);
+
 const windows = new Windows({
   desktop,
   zoom: () => settings.prefs().uiZoom / 100,
@@ -82,6 +101,60 @@ desktop.onAllWindowsClosed(() => {
   if (platform !== "darwin") void desktop.quit();
 });
 
+const broadcast = createBroadcast(desktop, windows, {
+  showComputerStep() {},
+  restoreOwnWindows() {},
+  tasksChanged: () => system.tasksChanged(),
+  followSchedules() {},
+});
+policy.onChange(() => {
+  applyPolicy();
+  broadcast({ type: "command", name: "policy-changed" });
+});
+
+const system = new SystemIntegration({
+  desktop,
+  prefs: settings.prefs,
+  mainWindow: () => windows.main,
+  showWindow: (threadId) => windows.showMainWindow(threadId),
+  toggleQuickWindow: () => windows.toggleQuickWindow(),
+  runningThreads: () => [],
+  broadcast,
+  logPath: env.TAVRINO_SYSTEM_LOG || env.ORVANE_SYSTEM_LOG,
+});
+
+const preferenceEffects: PreferenceEffects = {
+  prefs: settings.prefs,
+  desktop,
+  windows,
+  system,
+  installMenu: () =>
+    desktop.setMenu(
+      buildAppMenu({
+        platform,
+        isPackaged,
+        shortcuts: settings.prefs().shortcuts,
+        send: (command) => sendMenuCommand(desktop, windows, command),
+        toggleQuickWindow: () => windows.toggleQuickWindow(),
+        stepZoom: (step) => void stepZoom(settings, broadcast, step),
+        gatewayUrl: settings.gatewayUrl,
+        openAddress: (address) => void desktop.openAddress(address),
+      }),
+    ),
+  archiveOldTasks() {},
+  applyFileLimits() {},
+  recheckApprovals() {},
+};
+settings.onPreferences((changed) => void applyPreferences(preferenceEffects, changed));
+void applyPreferences(preferenceEffects);
+log.mark("system");
+
+desktop.onBeforeQuit(async () => {
+  system.dispose();
+  policy.dispose();
+  await settings.save();
+});
+
 const channels = createChannels({
   handlers: { about: aboutHandlers(desktop, logsFolder) },
   windows,
@@ -89,3 +162,4 @@ const channels = createChannels({
 });
 
 windows.createMainWindow();
+setTimeout(() => policy.start(), 5_000).unref();
