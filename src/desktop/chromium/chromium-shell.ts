@@ -119,7 +119,9 @@ export class ChromiumShell {
 
   private onKey(window: ChromiumWindow, press: KeyPress): void {
     const action = findByKeyPress(this.menu, press, process.platform);
-    if (action) this.options.runAction(action, window);
+    if (!action) return;
+    if (press.key === "Process") window.page?.cancelInput();
+    this.options.runAction(action, window);
   }
 
   /** One window is opened after the other, so that each can be told from the others. */

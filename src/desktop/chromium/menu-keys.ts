@@ -33,9 +33,11 @@ export function findByKeyPress(
   press: KeyPress,
   platform: NodeJS.Platform,
 ): MenuAction | undefined {
+  // Whether "+" needs Shift is the keyboard's business, not the accelerator's.
+  const presses = press.key === "+" ? [press, { ...press, shiftKey: false }] : [press];
   const actions = menuActions(entries).filter((action) => {
     const accelerator = acceleratorOf(action);
-    return accelerator !== undefined && matchesShortcut(press, accelerator, platform);
+    return accelerator && presses.some((press) => matchesShortcut(press, accelerator, platform));
   });
   return actions.find((action) => action.accelerator !== undefined) ?? actions[0];
 }

@@ -139,6 +139,18 @@ export class PageConnection {
     this.session.post("Input.dispatchKeyEvent", { type: "keyUp" });
   }
 
+  /**
+   * Some keys begin to write something in the input method before the page hears of them: with
+   * Ctrl+Shift+U, GTK waits for the number of a character.
+   */
+  cancelInput(): void {
+    const nothing = { text: "", selectionStart: 0, selectionEnd: 0 };
+    this.session.post("Input.imeSetComposition", nothing);
+    const expression =
+      "{ const { activeElement } = document; activeElement?.blur(); activeElement?.focus(); }";
+    this.session.post("Runtime.evaluate", { expression });
+  }
+
   setZoom(factor: number): void {
     // Without a size of its own the page goes on following its window.
     const metrics = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false, scale: factor };

@@ -81,7 +81,7 @@ function runInPage(
     if (event.isComposing || event.getModifierState("AltGraph")) return false;
     const pressed = [ctrlKey && "Ctrl", altKey && "Alt", shiftKey && "Shift", metaKey && "Meta", code];
     if (menuKeys.includes(pressed.filter(Boolean).join("+"))) return true;
-    if (/^(F\d+|Browser\w+)$/.test(code)) return true;
+    if (/^(F\d+|Browser\w+)$/.test(code) || (shiftKey && code === "Escape")) return true;
     // Alt writes characters on a Mac, and with the number pad on Windows.
     if (altKey && !settings.isMac && !code.startsWith("Numpad")) return true;
     const isCommand = settings.isMac ? metaKey || code === "Tab" : ctrlKey;
