@@ -1,0 +1,19 @@
+import { isRecord } from "../../../shared/is-record.ts";
+import { readAnswer } from "./ask-gateway.ts";
+
+/** As the gateway tells it; whoever reads a field checks it. */
+export type ReleaseManifest = Readonly<Record<string, unknown>>;
+
+/** What desktop versions there are; null when the gateway doesn't say. */
+export async function fetchDesktopRelease(gatewayUrl: string): Promise<ReleaseManifest | null> {
+  try {
+    const response = await fetch(`${gatewayUrl}/api/v1/public/desktop-release`, {
+      signal: AbortSignal.timeout(10_000),
+    });
+    const { isOk, body } = await readAnswer(response);
+    return isOk && isRecord(body) ? body : null;
+  } catch {
+    // Looking for a new version is never worth a message.
+    return null;
+  }
+}

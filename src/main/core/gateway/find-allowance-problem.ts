@@ -1,0 +1,16 @@
+import { blockMessage } from "../../../shared/account/allowance-texts.ts";
+import { allowanceBlock } from "../../../shared/account/allowances.ts";
+import { formatMoney } from "../../../shared/account/money.ts";
+import type { Preferences } from "../../../shared/settings/preferences.ts";
+import type { AccountMonitor } from "./account-monitor.ts";
+
+/** Why the plan doesn't let new work begin, in the person's words. An account that can't be read forbids nothing. */
+export async function findAllowanceProblem(
+  monitor: Pick<AccountMonitor, "ensureFresh">,
+  prefs: Preferences,
+): Promise<string | null> {
+  if (!allowanceBlock(await monitor.ensureFresh(), Date.now())) return null;
+  // The person may just have topped up.
+  const block = allowanceBlock(await monitor.ensureFresh(0), Date.now());
+  return block && blockMessage(block, Date.now(), (amount) => formatMoney(amount, prefs, "wallet"));
+}
