@@ -1,4 +1,7 @@
+import { join } from "node:path";
+import { createRuntime } from "../../agent/runtime.ts";
 import type { Model } from "../../shared/account/models.ts";
+import type { PullRequest } from "../../shared/projects/pull-requests.ts";
 import type { PlanStep } from "../../shared/threads/plan-steps.ts";
 import type { QueuedMessage } from "../../shared/threads/queue.ts";
 import type {
@@ -8,9 +11,25 @@ import type {
   ThreadPatch,
 } from "../../shared/threads/requests.ts";
 import type { ThreadState, ThreadSummary } from "../../shared/threads/thread.ts";
+import type { NoticeItem } from "../../shared/threads/thread-items.ts";
 import type { Broadcast } from "../core/broadcast.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { SystemNotice } from "../core/system/notices.ts";
+import { closeEngine } from "./close-engine.ts";
+import type { EngineContext } from "./engine-context.ts";
+import type { EngineParts } from "./engine-parts.ts";
+import { queueOperations } from "./queue/queue-operations.ts";
+import { ModelCooldowns } from "./requests/model-cooldowns.ts";
+import { RefusedImages } from "./requests/refused-images.ts";
+import { followAgents } from "./runs/run-events.ts";
+import type { RunOutcome } from "./runs/run-outcome.ts";
+import { sendMessage } from "./runs/send-message.ts";
+import { type Race, startRace } from "./runs/start-race.ts";
+import { startThread } from "./runs/start-thread.ts";
+import { broadcastNotice, stopRunning, stopThread } from "./runs/stop-thread.ts";
+import { deleteThreads } from "./threads/delete-threads.ts";
+import { threadOperations } from "./threads/thread-operations.ts";
+import { ThreadRecords } from "./threads/thread-records.ts";
 
 /**
  * Tasks: their records, and the agents at work on them. Each operation is a module of its own; here stands
@@ -26,6 +45,8 @@ export interface Engine {
   deleteThreads(threadIds: readonly string[]): Promise<number>;
   pinMessage(threadId: string, itemId: string, isPinned: boolean): Promise<boolean>;
   updateThreadPlan(threadId: string, steps: readonly PlanStep[]): Promise<void>;
+  /** Without a pull request it goes. A note stands in the thread. */
+  setThreadPr(threadId: string, pr: PullRequest | undefined, note?: string): Promise<void>;
   /** For a project's folder that was moved. Changes nothing and answers false while one of its threads runs. */
   relinkProjectThreads(oldPath: string, newPath: string): Promise<boolean>;
   /** Answers how many were archived. */
@@ -33,13 +54,15 @@ export interface Engine {
 
   /** Answers the thread's id as soon as the agent is at work. What fails from then on stands in the thread. */
   startThread(request: StartThreadRequest): Promise<string>;
-  startRace(request: RaceRequest): Promise<{ readonly threadIds: readonly string[]; readonly group: string }>;
+  startRace(request: RaceRequest): Promise<Race>;
   /** Resolves when the message was taken: sent, queued, or given to the agent at work. */
   sendMessage(request: SendMessageRequest): Promise<void>;
   /** Resolves when nothing of the run goes on any more. Without a note the thread says that it was stopped. */
   stopThread(threadId: string, note?: string): Promise<void>;
   /** Stops every running thread, each with this note. */
   stopRunning(note: string): Promise<void>;
+  /** Tells all running threads something that concerns them. */
+  broadcastNotice(text: string, tone?: NoticeItem["tone"]): void;
 
   sendQueuedMessageNow(threadId: string, queueId: string): Promise<void>;
   updateQueuedMessage(threadId: string, queueId: string, prompt: string): Promise<void>;
@@ -59,25 +82,49 @@ export interface Engine {
   dispose(): Promise<void>;
 }
 
-export interface EngineOptions {
+export interface EngineOptions extends EngineParts {
   readonly settings: SettingsStore;
   readonly emit: Broadcast;
   readonly notify: (notice: SystemNotice) => void;
   readonly trash: (path: string) => Promise<void>;
   /** As the gateway lists them; empty until it has answered. */
   readonly models: () => readonly Model[];
-  /** Hears of every run that has ended. */
-  readonly onRunEnd?: (outcome: RunOutcome) => void;
+  /** Hears of every run, when the agent has had its last word or was stopped. */
+  readonly onRunEnd: (outcome: RunOutcome) => void;
 }
 
-export interface RunOutcome {
-  readonly threadId: string;
-  readonly outcome: "done" | "error" | "stopped";
-  readonly modelId: string;
-  /** The thread belongs to a comparison of models. */
-  readonly isRace: boolean;
-  /** Of the thread so far. */
-  readonly requests: number;
-  /** Of this run; null without a price. */
-  readonly costUsd: number | null;
+/** What the engine consists of, in the order in which it is made. */
+export function createEngine(options: EngineOptions): Engine {
+  const { settings, emit, approvals } = options;
+  const threads = new ThreadRecords(settings, emit);
+  const runtime = createRuntime({
+    dataFolder: join(settings.userDataDir(), "engine"),
+    requestToolApproval: approvals?.requestApproval ?? (async () => ({ approved: false })),
+  });
+  const context: EngineContext = {
+    ...options,
+    threads,
+    runtime,
+    cooldowns: new ModelCooldowns(),
+    refusedImages: new RefusedImages(),
+    send: (request, origin) => sendMessage(context, request, origin),
+  };
+  followAgents(context);
+
+  return {
+    listThreads: () => threads.list(),
+    getThread: (threadId) => threads.get(threadId),
+    deleteThreads: (threadIds) => deleteThreads(context, threadIds),
+    ...threadOperations(context),
+
+    startThread: (request) => startThread(context, request),
+    startRace: (request) => startRace(context, request),
+    sendMessage: (request) => sendMessage(context, request),
+    stopThread: (threadId, note) => stopThread(context, threadId, note),
+    stopRunning: (note) => stopRunning(context, note),
+    broadcastNotice: (text, tone) => broadcastNotice(context, text, tone),
+    ...queueOperations(context),
+
+    dispose: () => closeEngine(context),
+  };
 }

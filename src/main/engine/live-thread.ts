@@ -20,6 +20,10 @@ export class LiveThread {
   run?: Run;
   /** Absent until the next message opens one. */
   session?: AgentSession;
+  /** Settles when it is written down what the last run has changed. Never rejects. */
+  recording?: Promise<unknown>;
+  /** That the account can't send images is said once in a thread. */
+  hasBeenToldOfImages = false;
 
   private record: ThreadState;
   private readonly onChange: (thread: LiveThread) => void;
@@ -82,11 +86,20 @@ export class LiveThread {
     id: string | undefined,
     fields: Partial<ItemOf<Kind>>,
   ): boolean {
-    const { items } = this.record;
-    const index = items.findLastIndex((item) => item.id === id && item.kind === kind);
-    const item = items[index];
-    if (!item) return false;
-    this.change({ items: items.with(index, { ...item, ...fields } as ThreadItem) });
-    return true;
+    const items = withChangedItem(this.record.items, kind, id, fields);
+    if (items) this.change({ items });
+    return items !== undefined;
   }
+}
+
+/** Nothing when there is no such item. */
+export function withChangedItem<Kind extends ItemKind>(
+  items: readonly ThreadItem[],
+  kind: Kind,
+  id: string | undefined,
+  fields: Partial<ItemOf<Kind>>,
+): readonly ThreadItem[] | undefined {
+  const index = items.findLastIndex((item) => item.id === id && item.kind === kind);
+  const item = items[index];
+  return item && items.with(index, { ...item, ...fields } as ThreadItem);
 }

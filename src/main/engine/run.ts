@@ -1,31 +1,47 @@
+import type { CheckRound } from "./engine-parts.ts";
+import type { RunEnding } from "./runs/run-outcome.ts";
+
 /**
  * The time from a person's message to the end of everything that it set off. A run is its own token:
- * whoever has waited for something tests its signal before going on. The signal is aborted when the run
- * has ended, in whatever way, and every process, request and file change of the run ends with it.
+ * whoever has waited for something tests it before going on. Its signal is aborted when the run has ended,
+ * in whatever way, and every process, request and file change of the run ends with it.
  */
 export class Run {
-  /** The person's message; absent while it is still being checked whether the run may begin. */
+  /** The person's message; absent while it is still open whether the run may begin at all. */
   itemId?: string;
-  /** The agent has had its last word, and what belongs to the end of a run is under way. */
-  isCompleting = false;
+  /** Absent while the agent works. */
+  ending?: RunEnding;
   /** The person has agreed to the plan that the agent proposed. */
   isPlanApproved = false;
   /** Each run warns of its budget once. */
   hasWarnedOfBudget = false;
   /** What the agent's editing tools have touched, relative to the working folder. */
   readonly editedFiles = new Set<string>();
+  /** The items that still grow. */
+  readonly growing: { text?: string; reasoning?: string } = {};
+  /** Absent for a run that a person began, not the checks after another one. */
+  readonly checkRound?: CheckRound;
 
   private readonly controller = new AbortController();
 
+  constructor(checkRound?: CheckRound) {
+    this.checkRound = checkRound;
+  }
+
   get signal(): AbortSignal {
     return this.controller.signal;
+  }
+
+  /** The agent has had its last word, and what belongs to the end of a run is under way. */
+  get isCompleting(): boolean {
+    return this.ending === "done" && !this.isOver;
   }
 
   get isOver(): boolean {
     return this.signal.aborted;
   }
 
-  /** Answers false when it had ended before: only the first one to end a run reports it. */
+  /** Answers false when it had ended before: only the first one to end a run may report it. */
   end(): boolean {
     if (this.isOver) return false;
     this.controller.abort(new DOMException("The run has ended.", "AbortError"));

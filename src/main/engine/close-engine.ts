@@ -1,0 +1,23 @@
+import { setTimeout as wait } from "node:timers/promises";
+import { translate } from "../../shared/texts/translate.ts";
+import type { EngineContext } from "./engine-context.ts";
+import { stopThread } from "./runs/stop-thread.ts";
+import { dropSession } from "./sessions/drop-session.ts";
+
+/** For a large folder. Without its end a run can't be undone later. */
+const longestRecordingMs = 5_000;
+
+/** Ends all runs, and resolves when everything is on the disk. */
+export async function closeEngine(context: EngineContext): Promise<void> {
+  const { runtime, threads } = context;
+  const live = [...threads.live];
+  const note = translate("core.engine.notices.appClosed");
+  await Promise.all(live.map((thread) => stopThread(context, thread.id, note)));
+  // What the person sees must not depend on the folders of their projects.
+  await threads.flush();
+  const recordings = Promise.all(live.map((thread) => thread.recording));
+  await Promise.race([recordings, wait(longestRecordingMs, undefined, { ref: false })]);
+  await Promise.all(live.map((thread) => dropSession(context, thread)));
+  await threads.flush();
+  await runtime.dispose();
+}

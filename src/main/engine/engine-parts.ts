@@ -1,0 +1,172 @@
+import type { AgentHooks, CompactHistory, RequestToolApproval, ToolCall } from "../../agent/agent.ts";
+import type { AgentTool } from "../../agent/tool.ts";
+import type { Skill } from "../../agent/tools/find-skills.ts";
+import type { ToolExecutors } from "../../agent/tools/tool-executors.ts";
+import type { FileChange } from "../../shared/projects/changes.ts";
+import type { AgentMode } from "../../shared/settings/preferences.ts";
+import type { SendMessageRequest, StartThreadRequest } from "../../shared/threads/requests.ts";
+import type { SeedMessage, WorktreeInfo } from "../../shared/threads/thread.ts";
+import type { AppliedRule, AttachmentMeta } from "../../shared/threads/thread-items.ts";
+import type { AgentSession } from "./agent-session.ts";
+import type { LiveThread } from "./live-thread.ts";
+import type { Run } from "./run.ts";
+
+/**
+ * What the neighbouring folders do for a run. engine.ts creates them and puts them into the context of the
+ * operations. An operation works without one that is absent: without snapshots a run can't be undone,
+ * without rules none are told.
+ */
+export interface EngineParts {
+  /** approvals/ judges every tool call. Without it none is carried out. */
+  readonly approvals?: ApprovalGate;
+  /** usage/ keeps to budgets, spending limits and plan allowances. */
+  readonly limits?: WorkLimits;
+  /** snapshots/ keeps the state of a working folder before and after each run. */
+  readonly snapshots?: FolderSnapshots;
+  /** attachments/ reads the files that come with a message. */
+  readonly attachments?: AttachmentReader;
+  /** instructions/ knows the person's skills and rules. */
+  readonly instructions?: Instructions;
+  /** hooks/ runs the person's own commands around tool calls, and the checks after a run. */
+  readonly hooks?: RunHooks;
+  /** tools/ gives agents more than reading, searching, editing and running commands. */
+  readonly tools?: EngineTools;
+  /** compaction/ shortens the history of a session that outgrows its model. */
+  readonly compact?: (
+    thread: LiveThread,
+    ...request: Parameters<CompactHistory>
+  ) => ReturnType<CompactHistory>;
+  /** worktrees/ makes copies of a project for single threads. */
+  readonly worktrees?: Worktrees;
+  /** local-agents/ has threads whose agent is another program on this computer. */
+  readonly localAgents?: LocalAgentThreads;
+  /** The browser and the computer, as agents use them. */
+  readonly computer?: ComputerSteps;
+  /** What the engine asks of a project's folder. */
+  readonly project?: ProjectAccess;
+}
+
+export interface ApprovalGate {
+  readonly requestApproval: RequestToolApproval;
+  /** Refuses everything that waits for the person in this thread. */
+  declineApprovals(threadId: string): void;
+}
+
+export interface WorkLimits {
+  /** Rejects with the text for the person when policy, a spending limit or the plan's allowance forbids it. */
+  assertMayWork(work: { readonly mode: AgentMode; readonly modelIds: readonly string[] }): Promise<void>;
+  /** Called when a thread's usage has grown. Ends the run when that was one request too many. */
+  enforce(thread: LiveThread): void;
+}
+
+export interface FolderSnapshots {
+  /** Answers the snapshot's id. */
+  snapshot(folder: string, message: string): Promise<string>;
+  changes(folder: string, from: string, to: string): Promise<readonly FileChange[]>;
+}
+
+export interface AttachmentReader {
+  /** Rejects with the text for the person when a file is too large or kept from agents. */
+  ingest(thread: LiveThread, paths: readonly string[]): Promise<IngestedAttachments>;
+}
+
+export interface IngestedAttachments {
+  readonly metas: readonly AttachmentMeta[];
+  /** Follows the message in the prompt; a blank line stands at its beginning. */
+  readonly text: string;
+}
+
+export interface Instructions {
+  skillsFor(thread: LiveThread): Promise<readonly Skill[]>;
+  /** The rules that apply and that the session has not been told (`session.toldRules`). */
+  rulesFor(thread: LiveThread, session: AgentSession, occasion: RuleOccasion): Promise<ApplicableRules>;
+}
+
+export interface RuleOccasion {
+  /** As the person wrote it. */
+  readonly message: string;
+  /** Relative to the working folder. */
+  readonly touchedFiles: readonly string[];
+}
+
+export interface ApplicableRules {
+  /** For the prompt; empty when no further rule applies. */
+  readonly text: string;
+  readonly rules: readonly AppliedRule[];
+  /** They count as told when the prompt has reached the agent. */
+  readonly keys: readonly string[];
+}
+
+export interface RunHooks {
+  /** For the agent of a session. The commands that they run end with the thread's run. */
+  hooksFor(thread: LiveThread, session: AgentSession): AgentHooks;
+  /** Looks at what a run has changed. Answers what the agent shall mend next, if anything. */
+  checkRun(thread: LiveThread, run: Run, changes: RunChanges): Promise<CheckRound | undefined>;
+}
+
+export interface RunChanges {
+  /** Changed and still there, relative to the working folder. */
+  readonly files: readonly string[];
+  /** Snapshots; absent when there are none. */
+  readonly before?: string;
+  readonly after?: string;
+}
+
+/** A run that mends what the checks after another one have found. */
+export interface CheckRound {
+  /** From 1. */
+  readonly round: number;
+  readonly prompt: string;
+  /** How many there were, and as the person reads them. */
+  readonly errorCount: number;
+  readonly errorSummary: string;
+}
+
+export interface EngineTools {
+  /** In the order in which the model is told of them, after the runtime's own tools. */
+  toolsFor(thread: LiveThread, session: AgentSession): Promise<readonly AgentTool[]>;
+  /** What works on a project on a server; nothing for one on this computer. */
+  executorsFor(thread: LiveThread): Promise<ToolExecutors | undefined>;
+}
+
+export interface Worktrees {
+  /** The label names the branch. */
+  make(projectPath: string, label: string): Promise<NewWorktree>;
+  /** Rejects when the folder is still there. */
+  remove(thread: LiveThread): Promise<void>;
+}
+
+export interface NewWorktree {
+  readonly cwd: string;
+  readonly worktree: WorktreeInfo;
+  /** What became of the project's setup script. */
+  readonly notice?: { readonly text: string; readonly tone: "info" | "warn" };
+}
+
+export interface LocalAgentThreads {
+  start(request: StartThreadRequest): Promise<string>;
+  send(thread: LiveThread, request: SendMessageRequest): Promise<void>;
+  /** Has the agent end its turn and keeps the session. */
+  cancel(thread: LiveThread): Promise<void>;
+  close(thread: LiveThread): Promise<void>;
+  /** What an agent of the gateway needs to know to go on with the conversation. */
+  carriedMessages(thread: LiveThread): readonly SeedMessage[];
+}
+
+export interface ComputerSteps {
+  /** What an agent is told about them at the beginning of a session. */
+  introduction(): readonly string[];
+  stepBegan(thread: LiveThread, call: ToolCall): void;
+  /** Answers a picture of the screen after the step, as a data address. */
+  stepEnded(thread: LiveThread, toolCallId: string, hasFailed: boolean): string | undefined;
+  runEnded(thread: LiveThread): void;
+}
+
+export interface ProjectAccess {
+  isWorkTree(folder: string): Promise<boolean>;
+  hasCommits(folder: string): Promise<boolean>;
+  /** The text of a file that the agent may see; nothing for any other, and for one that can't be read. */
+  readMentionedFile(thread: LiveThread, path: string): Promise<string | undefined>;
+}
+
+export const isLocalAgent = (modelId: string): boolean => modelId.startsWith("local:");

@@ -1,0 +1,70 @@
+import type { QueuedMessage } from "../../../shared/threads/queue.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { drainQueue, noteReturn } from "./drain-queue.ts";
+import {
+  editQueuedMessage,
+  findQueuedMessage,
+  insertQueuedMessage,
+  moveQueuedEntry,
+  withoutMessage,
+} from "./queued-messages.ts";
+
+type Queue = readonly QueuedMessage[];
+
+/** What a person does with the messages that wait in a thread. */
+export function queueOperations(context: EngineContext) {
+  const load = (threadId: string): Promise<LiveThread> =>
+    context.threads.load(threadId, context.settings.prefs().mode);
+
+  async function change(threadId: string, edit: (queue: Queue) => Queue): Promise<void> {
+    const thread = await load(threadId);
+    thread.change({ queue: edit(thread.state.queue ?? []) });
+  }
+
+  return {
+    updateQueuedMessage: (threadId: string, queueId: string, prompt: string) =>
+      change(threadId, (queue) => editQueuedMessage(queue, queueId, prompt)),
+
+    moveQueuedMessage: (threadId: string, queueId: string, offset: number) =>
+      change(threadId, (queue) => moveQueuedEntry(queue, queueId, offset)),
+
+    removeQueuedMessage: (threadId: string, queueId: string) =>
+      change(threadId, (queue) => withoutMessage(queue, queueId)),
+
+    async clearQueue(threadId: string): Promise<Queue> {
+      const thread = await load(threadId);
+      const { queue = [] } = thread.state;
+      thread.change({ queue: [], queuePaused: false });
+      return queue;
+    },
+
+    async restoreQueue(threadId: string, entries: Queue, index: number, isPaused: boolean): Promise<void> {
+      const thread = await load(threadId);
+      const insert = (queue: Queue, entry: QueuedMessage, offset: number) =>
+        insertQueuedMessage(queue, entry, index + offset);
+      thread.change({
+        queue: entries.reduce(insert, thread.state.queue ?? []),
+        ...(isPaused && { queuePaused: true }),
+      });
+    },
+
+    async resumeQueue(threadId: string): Promise<void> {
+      const thread = await load(threadId);
+      thread.change({ queuePaused: false });
+      drainQueue(context, thread);
+    },
+
+    async sendQueuedMessageNow(threadId: string, queueId: string): Promise<void> {
+      const thread = await load(threadId);
+      const message = findQueuedMessage(thread.state.queue ?? [], queueId);
+      const delivery = thread.run ? "steer" : "send";
+      try {
+        await context.send({ ...message, threadId, delivery }, { queueId });
+      } catch (error) {
+        noteReturn(thread, error);
+        throw error;
+      }
+    },
+  };
+}

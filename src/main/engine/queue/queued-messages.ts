@@ -1,0 +1,47 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import type { QueuedMessage } from "../../../shared/threads/queue.ts";
+
+export const queueLimit = 25;
+
+type Queue = readonly QueuedMessage[];
+
+export function enqueueMessage(queue: Queue, message: QueuedMessage): Queue {
+  const prompt = message.prompt.trim();
+  if (!prompt) throw new Error(translate("core.chatQueue.emptyQueueMessage"));
+  if (queue.length >= queueLimit) {
+    throw new Error(translate("core.chatQueue.maxQueuedReached", { max: queueLimit }));
+  }
+  return [...queue, { ...message, prompt }];
+}
+
+/** For a message that was in the queue before: one that is there already stays where it is. */
+export function insertQueuedMessage(queue: Queue, message: QueuedMessage, index: number): Queue {
+  if (queue.some(({ id }) => id === message.id)) return queue;
+  return queue.toSpliced(Math.max(index, 0), 0, message);
+}
+
+export function editQueuedMessage(queue: Queue, id: string, text: string): Queue {
+  const prompt = text.trim();
+  if (!prompt) throw new Error(translate("core.chatQueue.emptyMessageText"));
+  const index = indexOf(queue, id);
+  return queue.map((message, place) => (place === index ? { ...message, prompt } : message));
+}
+
+/** An offset beyond the ends moves to the end. */
+export function moveQueuedEntry(queue: Queue, id: string, offset: number): Queue {
+  const from = indexOf(queue, id);
+  const to = Math.min(Math.max(from + Math.trunc(offset), 0), queue.length - 1);
+  const moved = queue.slice(from, from + 1);
+  return queue.toSpliced(from, 1).toSpliced(to, 0, ...moved);
+}
+
+export const withoutMessage = (queue: Queue, id: string | undefined): Queue =>
+  queue.filter((message) => message.id !== id);
+
+export function findQueuedMessage(queue: Queue, id: string): QueuedMessage {
+  const message = queue.find((candidate) => candidate.id === id);
+  if (!message) throw new Error(translate("core.chatQueue.notFound"));
+  return message;
+}
+
+const indexOf = (queue: Queue, id: string) => queue.indexOf(findQueuedMessage(queue, id));

@@ -1,0 +1,47 @@
+import type { ModelFetch } from "../../../agent/agent.ts";
+import { isRecord } from "../../../shared/is-record.ts";
+import type { ModelCooldowns } from "./model-cooldowns.ts";
+import { type RequestShape, shapeRequest } from "./shape-request.ts";
+
+export interface ShapingOptions {
+  readonly cooldowns: ModelCooldowns;
+  /** Asked anew for each request, because the person may have changed it. Nothing leaves requests as they are. */
+  shape(): RequestShape | undefined;
+}
+
+/**
+ * Sends a request with another model where the person wants one for computer use. When that model fails,
+ * the request goes out once more with the one that it was made for.
+ */
+export function createShapingFetch(base: ModelFetch, { cooldowns, shape }: ShapingOptions): ModelFetch {
+  return async (url, request) => {
+    const wanted = shape();
+    const body = wanted && callsComputerTools(request.body) ? parse(request.body) : undefined;
+    if (!wanted || !body) return base(url, request);
+
+    const { computerModel, fastModel } = wanted;
+    const shaped = shapeRequest(body, {
+      computerModel: cooldowns.available(computerModel?.model) ? computerModel : undefined,
+      fastModel: (modelId) => cooldowns.available(fastModel?.(modelId)),
+    });
+    if (shaped === body) return base(url, request);
+    const response = await base(url, { ...request, body: JSON.stringify(shaped) });
+    const isOtherModel = typeof shaped.model === "string" && shaped.model !== body.model;
+    const isAboutTheModel = !response.ok && response.status !== 401 && response.status !== 402;
+    if (!isOtherModel || !isAboutTheModel || request.signal.aborted) return response;
+
+    cooldowns.coolDown(String(shaped.model));
+    // What the refused request would still have said doesn't matter.
+    response.body?.cancel().catch(() => {});
+    return base(url, { ...request, body: JSON.stringify({ ...shaped, model: body.model }) });
+  };
+}
+
+/** To read a long conversation takes a while, and most have nothing to do with computer use. */
+const callsComputerTools = (body: string) =>
+  /"function":\{"name":"(computer_|open_on_computer)/.test(body.slice(body.indexOf('"messages":')));
+
+function parse(text: string): Record<string, unknown> | undefined {
+  const body: unknown = JSON.parse(text);
+  return isRecord(body) ? body : undefined;
+}

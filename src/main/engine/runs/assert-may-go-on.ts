@@ -1,0 +1,20 @@
+import { formatMoney } from "../../../shared/account/money.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+
+/** Policy, limits and the thread's own budget, which may have come with the message. */
+export async function assertMayGoOn(
+  { limits, settings }: EngineContext,
+  thread: LiveThread,
+  { mode, modelId = thread.summary.modelId, budgetUsd }: SendMessageRequest,
+): Promise<void> {
+  await limits?.assertMayWork({ mode, modelIds: [modelId] });
+  if (budgetUsd !== undefined) thread.change({ summary: { budgetUsd } });
+  const budget = thread.summary.budgetUsd;
+  if (budget !== null && (thread.state.usage.estimatedCost ?? 0) >= budget) {
+    const text = formatMoney(budget, settings.prefs());
+    throw new Error(translate("core.engine.errors.budgetFullContinue", { budget: text }));
+  }
+}

@@ -1,0 +1,52 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { planFromAnswer } from "../plans/plan-steps.ts";
+import { drainQueue } from "../queue/drain-queue.ts";
+import type { Run } from "../run.ts";
+import { reportEnd } from "./end-run.ts";
+import { noteFailure } from "./fail-run.ts";
+import { recordChanges } from "./run-snapshots.ts";
+
+/** What belongs to the end of a run in which the agent had its last word. The thread counts as running until then. */
+export async function completeRun(context: EngineContext, thread: LiveThread, run: Run): Promise<void> {
+  reportEnd(context, thread, run, "done");
+  try {
+    if (await isContinued(context, thread, run)) return;
+  } catch (error) {
+    noteFailure(context, thread, error);
+  }
+  if (run.end()) {
+    thread.run = undefined;
+    thread.change({ running: false });
+    void context.threads.pushList();
+  }
+  // A deleted thread has nothing more to tell.
+  if (context.threads.find(thread.id) !== thread) return;
+  context.notify({
+    kind: "done",
+    threadId: thread.id,
+    title: translate("core.engine.notify.doneTitle"),
+    body: thread.summary.title,
+  });
+  drainQueue(context, thread);
+}
+
+/** Whether the checks have begun another run, which now holds the thread. */
+async function isContinued(context: EngineContext, thread: LiveThread, run: Run): Promise<boolean> {
+  const changes = await recordChanges(context, thread, run);
+  if (thread.mode === "plan" && thread.state.plan.length === 0) takePlan(thread, run);
+  const checkRound = run.isOver ? undefined : await context.hooks?.checkRun(thread, run, changes);
+  if (!checkRound || run.isOver) return false;
+  await context.send({ threadId: thread.id, prompt: checkRound.prompt, mode: thread.mode }, { checkRound });
+  return true;
+}
+
+/** An answer that lists steps is a plan, also when the agent did not say so. */
+function takePlan(thread: LiveThread, run: Run): void {
+  const { items } = thread.state;
+  const since = items.slice(items.findLastIndex(({ id }) => id === run.itemId) + 1);
+  const answer = since.findLast((item) => item.kind === "assistant" && item.text.trim() !== "");
+  const plan = answer?.kind === "assistant" ? planFromAnswer(answer.text) : [];
+  if (plan.length > 0) thread.change({ plan });
+}

@@ -1,0 +1,75 @@
+import { endRunStats } from "../../../shared/threads/run-statistics.ts";
+import type { ThreadState } from "../../../shared/threads/thread.ts";
+import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import type { Run } from "../run.ts";
+import { type RunEnding, runOutcomeOf } from "./run-outcome.ts";
+import { recordChanges } from "./run-snapshots.ts";
+
+export interface EndOptions {
+  /** For the person. */
+  readonly note?: string;
+  /** Until it settles, the agent may still change files. */
+  readonly agentStops?: Promise<unknown>;
+}
+
+/**
+ * Ends a run that did not come to its end by itself. Only the first call for a run does anything. The queue
+ * waits until the person goes on with it.
+ */
+export function endRun(
+  context: EngineContext,
+  thread: LiveThread,
+  run: Run,
+  ending: Exclude<RunEnding, "done">,
+  { note, agentStops }: EndOptions = {},
+): void {
+  if (!run.end()) return;
+  if (thread.run === run) thread.run = undefined;
+  // Nothing had begun yet that anybody saw.
+  if (run.itemId === undefined) return;
+
+  if (note) thread.addNotice(note);
+  // An agent that has had its last word was reported then.
+  const hadLastWord = run.ending !== undefined;
+  if (!hadLastWord) reportEnd(context, thread, run, ending);
+  thread.change({ running: false });
+  if (!hadLastWord) {
+    thread.recording = Promise.allSettled([agentStops]).then(() => recordChanges(context, thread, run));
+  }
+}
+
+/** The agent works no longer: nothing streams or runs any more, and the run's time and cost are settled. */
+export function reportEnd(context: EngineContext, thread: LiveThread, run: Run, ending: RunEnding): void {
+  run.ending = ending;
+  const now = Date.now();
+  const { state } = thread;
+  const outcome = runOutcomeOf(state, ending);
+  thread.change({
+    items: state.items.map((item) => closeItem(item, run, now)),
+    subagents: closeSubagents(state, now),
+    finishedAt: now,
+    summary: { stats: endRunStats(state, now) },
+  });
+  context.computer?.runEnded(thread);
+  context.onRunEnd(outcome);
+}
+
+function closeItem(item: ThreadItem, run: Run, now: number): ThreadItem {
+  switch (item.kind) {
+    case "user":
+      return item.id === run.itemId && item.endedAt === undefined ? { ...item, endedAt: now } : item;
+    case "assistant":
+      return item.streaming ? { ...item, streaming: false } : item;
+    case "tool":
+      return item.status === "running" || item.status === "awaiting" ? { ...item, status: "error" } : item;
+    default:
+      return item;
+  }
+}
+
+const closeSubagents = ({ subagents }: ThreadState, now: number) =>
+  subagents?.map((agent) =>
+    agent.status === "running" ? ({ ...agent, status: "stopped", finishedAt: now } as const) : agent,
+  );

@@ -1,0 +1,34 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { pauseQueue } from "../queue/pause-queue.ts";
+import type { Run } from "../run.ts";
+import { endRun } from "./end-run.ts";
+
+/** Tells the person what went wrong, in the thread and outside it. */
+export function noteFailure(context: EngineContext, thread: LiveThread, error: unknown): void {
+  thread.addNotice(error instanceof Error ? error.message : String(error), "error");
+  pauseQueue(thread);
+  context.notify({
+    kind: "failed",
+    threadId: thread.id,
+    title: translate("core.engine.notify.failedTitle"),
+    body: thread.summary.title,
+  });
+}
+
+/** Ends a run because of an error. A run that is over already has nothing more to say. */
+export function failRun(context: EngineContext, thread: LiveThread, run: Run, error: unknown): void {
+  if (run.isOver) return;
+  noteFailure(context, thread, error);
+  const note = isModelUnavailable(error)
+    ? translate("core.engine.notices.modelUnavailableStopped")
+    : undefined;
+  endRun(context, thread, run, "error", { note });
+}
+
+/** Another model could go on at once. */
+const isModelUnavailable = (error: unknown): boolean =>
+  /model_temporarily_unavailable|model_not_available|model is temporarily unavailable|model is turned off/i.test(
+    String(error),
+  );

@@ -1,0 +1,34 @@
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import type { Run } from "../run.ts";
+import { beginTurn, type Turn } from "../sessions/begin-turn.ts";
+import type { Message } from "./add-message.ts";
+import { completeRun } from "./complete-run.ts";
+import { failRun } from "./fail-run.ts";
+
+/**
+ * Has the agent work on a message that stands in the thread. Resolves when it is at work, or when that has
+ * failed; both then show in the thread.
+ */
+export async function giveToAgent(
+  context: EngineContext,
+  thread: LiveThread,
+  run: Run,
+  message: Message,
+): Promise<void> {
+  try {
+    const turn = await beginTurn(context, thread, run, message);
+    void followTurn(context, thread, run, turn);
+  } catch (error) {
+    failRun(context, thread, run, error);
+  }
+}
+
+async function followTurn(context: EngineContext, thread: LiveThread, run: Run, turn: Turn): Promise<void> {
+  try {
+    // Whoever aborts a turn has ended its run.
+    if ((await turn.end) === "done" && !run.isOver) await completeRun(context, thread, run);
+  } catch (error) {
+    failRun(context, thread, run, error);
+  }
+}

@@ -1,0 +1,106 @@
+import { randomUUID } from "node:crypto";
+import type {
+  AgentEvent,
+  ReasoningEvent,
+  RuntimeEvent,
+  TextEvent,
+  ToolEvent,
+  UsageEvent,
+} from "../../../agent/events.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import type { Run } from "../run.ts";
+import { addUsage, costOfRequest } from "../usage/add-usage.ts";
+import { toolOutputText } from "./tool-output-text.ts";
+
+const updatePlanToolName = "update_plan";
+
+/** Writes what an agent says and does into its thread, while it happens. How its turn ends, the turn itself tells. */
+export function followAgents(context: EngineContext): void {
+  context.runtime.subscribe((event: RuntimeEvent) => {
+    const thread = context.threads.forSession(event.payload.sessionId);
+    if (event.type === "agent_event" && thread?.run) show(context, thread, thread.run, event.payload.event);
+  });
+}
+
+function show(context: EngineContext, thread: LiveThread, run: Run, event: AgentEvent): void {
+  switch (event.type) {
+    case "content_start":
+    case "content_end":
+      if (event.contentType === "text") showText(thread, run, event);
+      else if (event.contentType === "reasoning") showReasoning(thread, run, event);
+      else showToolCall(context, thread, run, event);
+      break;
+    case "usage":
+      countUsage(context, thread, event);
+      break;
+    case "notice":
+      if (event.displayRole !== "status") thread.addNotice(event.message);
+      break;
+    // The turn rejects with the same text, or resolves.
+    case "error":
+    case "done":
+  }
+}
+
+function showText(thread: LiveThread, { growing }: Run, event: TextEvent): void {
+  const isEnd = event.type === "content_end";
+  const text = isEnd ? event.text : event.accumulated;
+  if (!thread.changeItem("assistant", growing.text, { text, streaming: !isEnd })) {
+    growing.text = randomUUID();
+    thread.add({ kind: "assistant", id: growing.text, text, streaming: !isEnd, at: Date.now() });
+  }
+  if (isEnd) growing.text = undefined;
+}
+
+function showReasoning(thread: LiveThread, { growing }: Run, event: ReasoningEvent): void {
+  if (event.type === "content_end") {
+    growing.reasoning = undefined;
+    return;
+  }
+  const known = thread.find("reasoning", growing.reasoning);
+  if (known) {
+    thread.changeItem("reasoning", known.id, { text: known.text + event.reasoning });
+  } else {
+    growing.reasoning = randomUUID();
+    thread.add({ kind: "reasoning", id: growing.reasoning, text: event.reasoning });
+  }
+}
+
+function showToolCall(
+  { computer }: EngineContext,
+  thread: LiveThread,
+  { growing }: Run,
+  event: ToolEvent,
+): void {
+  const { toolCallId } = event;
+  if (event.type === "content_start") {
+    growing.text = undefined;
+    growing.reasoning = undefined;
+    const { toolName, input } = event;
+    // The plan itself is what the person sees of it.
+    if (toolName === updatePlanToolName) return;
+    computer?.stepBegan(thread, { toolCallId, toolName, input });
+    thread.add({ kind: "tool", id: toolCallId, toolName, input, status: "running" });
+    return;
+  }
+  const item = thread.find("tool", toolCallId);
+  if (!item) return;
+  const hasFailed = event.error !== undefined;
+  thread.changeItem("tool", toolCallId, {
+    status: !hasFailed ? "done" : item.status === "denied" ? "denied" : "error",
+    output: toolOutputText(event.output),
+    error: event.error,
+    durationMs: event.durationMs,
+    thumb: computer?.stepEnded(thread, toolCallId, hasFailed),
+  });
+}
+
+function countUsage({ models, limits }: EngineContext, thread: LiveThread, event: UsageEvent): void {
+  const cost = costOfRequest(event, thread.summary.modelId, models());
+  thread.change({
+    usage: addUsage(thread.state.usage, event, cost),
+    ...(event.inputTokens > 0 && { contextTokens: event.inputTokens }),
+  });
+  limits?.enforce(thread);
+}

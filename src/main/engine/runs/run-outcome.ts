@@ -1,0 +1,32 @@
+import { liveRunDelta } from "../../../shared/threads/run-statistics.ts";
+import type { ThreadState } from "../../../shared/threads/thread.ts";
+import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
+
+/** How a run ended: the agent had its last word, something failed, or somebody stopped it. */
+export type RunEnding = "done" | "error" | "stopped";
+
+export interface RunOutcome {
+  readonly threadId: string;
+  readonly outcome: RunEnding;
+  readonly modelId: string;
+  /** The thread belongs to a comparison of models. */
+  readonly race: boolean;
+  /** Of the thread so far. */
+  readonly requests: number;
+  /** Of this run, in USD; null without a price. */
+  readonly costUsd: number | null;
+}
+
+/** To be asked while the run still counts as open in the thread's statistics. */
+export function runOutcomeOf(state: ThreadState, outcome: RunEnding): RunOutcome {
+  const { summary, usage } = state;
+  const cost = liveRunDelta(syncThreadStats(state), Date.now())?.cost ?? 0;
+  return {
+    threadId: summary.id,
+    outcome,
+    modelId: summary.modelId,
+    race: summary.raceGroup !== undefined,
+    requests: usage.requests ?? 0,
+    costUsd: usage.estimatedCost === null ? null : cost,
+  };
+}

@@ -1,0 +1,85 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
+import type { EngineContext } from "../engine-context.ts";
+import { type CheckRound, isLocalAgent } from "../engine-parts.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { drainQueue } from "../queue/drain-queue.ts";
+import { pauseQueue } from "../queue/pause-queue.ts";
+import { queueMessage } from "../queue/queue-message.ts";
+import { Run } from "../run.ts";
+import { addMessage } from "./add-message.ts";
+import { assertMayGoOn } from "./assert-may-go-on.ts";
+import { giveToAgent } from "./give-to-agent.ts";
+import { steerRun } from "./steer-run.ts";
+
+/** Where a message comes from when nobody has just written it. */
+export interface MessageOrigin {
+  /** Its entry in the thread's queue, which it leaves once the thread has it as an item. */
+  readonly queueId?: string;
+  /** It mends what the checks after the current run have found, and takes that run's place. */
+  readonly checkRound?: CheckRound;
+}
+
+/** Resolves when the message was taken: the thread has it, or its queue. What fails later stands in the thread. */
+export async function sendMessage(
+  context: EngineContext,
+  request: SendMessageRequest,
+  origin: MessageOrigin = {},
+): Promise<void> {
+  const thread = await context.threads.load(request.threadId, request.mode);
+  if (thread.summary.worktree?.removed) throw new Error(translate("core.engine.errors.worktreeRemoved"));
+  if (request.delivery === "queue") {
+    queueMessage(thread, request);
+    // The run that it should follow may have ended just now.
+    return drainQueue(context, thread);
+  }
+  if (context.localAgents && isLocalAgent(request.modelId ?? thread.summary.modelId)) {
+    return context.localAgents.send(thread, request);
+  }
+
+  const { run } = thread;
+  if (run && !origin.checkRound) {
+    if (request.delivery === "steer") return steerRun(context, thread, request, origin.queueId);
+    // Two messages at once begin one run, and what comes at its very end begins the next.
+    const takesNothing = run.itemId === undefined || run.isCompleting;
+    if (takesNothing) return queueMessage(thread, request, origin.queueId);
+    throw new Error(translate("core.engine.errors.agentRunning"));
+  }
+  await beginRun(context, thread, request, origin);
+}
+
+/** From here on the thread is at work, although that can still come to nothing. */
+async function beginRun(
+  context: EngineContext,
+  thread: LiveThread,
+  request: SendMessageRequest,
+  origin: MessageOrigin,
+): Promise<void> {
+  const previous = thread.run;
+  const run = new Run(origin.checkRound);
+  thread.run = run;
+  try {
+    await assertMayGoOn(context, thread, request);
+    await leaveLocalAgent(context, thread);
+    const attachments = await context.attachments?.ingest(thread, request.paths ?? []);
+    // The person may have stopped or deleted the task meanwhile.
+    if (run.isOver) throw new Error(translate("core.engine.stoppedNote"));
+    const message = addMessage(thread, run, { ...request, attachments }, origin.queueId);
+    previous?.end();
+    void giveToAgent(context, thread, run, message);
+  } catch (error) {
+    if (run.end() && thread.run === run) {
+      thread.run = previous;
+      // Messages that came meanwhile wait for a run that doesn't begin.
+      pauseQueue(thread);
+    }
+    throw error;
+  }
+}
+
+/** The next agent learns what was said in words, because it can't read the other one's session. */
+async function leaveLocalAgent({ localAgents }: EngineContext, thread: LiveThread): Promise<void> {
+  if (!localAgents || !isLocalAgent(thread.summary.modelId)) return;
+  thread.change({ seedMessages: localAgents.carriedMessages(thread), sessionId: undefined });
+  await localAgents.close(thread);
+}

@@ -1,0 +1,47 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { drainQueue } from "../queue/drain-queue.ts";
+import { pauseQueue } from "../queue/pause-queue.ts";
+import { queueMessage } from "../queue/queue-message.ts";
+import { withoutMessage } from "../queue/queued-messages.ts";
+import { composePrompt } from "../sessions/compose-prompt.ts";
+import { userItem } from "./add-message.ts";
+import { assertMayGoOn } from "./assert-may-go-on.ts";
+
+/** Gives a message to the agent at work. When that is not possible, the message is the next one in the queue's order. */
+export async function steerRun(
+  context: EngineContext,
+  thread: LiveThread,
+  request: SendMessageRequest,
+  queueId?: string,
+): Promise<void> {
+  const { run, session } = thread;
+  if (run && session && !run.isCompleting) {
+    await assertMayGoOn(context, thread, request);
+    const attachments = await context.attachments?.ingest(thread, request.paths ?? []);
+    thread.mode = request.mode;
+    thread.change({ summary: { lastMode: request.mode } });
+    const message = { ...request, attachments };
+    const { text: prompt, rules, noteDelivery } = await composePrompt(context, thread, session, message);
+    const steering = {
+      sessionId: session.id,
+      prompt,
+      userImages: request.images,
+      delivery: "steer",
+    } as const;
+    if (!run.isOver && (await context.runtime.send(steering)) === "steered") {
+      noteDelivery();
+      const appliedRules = rules.length > 0 ? rules : undefined;
+      thread.change({ queue: withoutMessage(thread.state.queue ?? [], queueId) });
+      thread.add({ ...userItem(message), steered: true, appliedRules });
+      return;
+    }
+  }
+  queueMessage(thread, request, queueId);
+  thread.addNotice(translate("core.fixes.steerQueued"));
+  // The run may have ended meanwhile, and with it the moment at which the queue goes on.
+  if (run?.ending === "done") drainQueue(context, thread);
+  else if (run?.isOver) pauseQueue(thread);
+}

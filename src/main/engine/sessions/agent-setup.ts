@@ -1,0 +1,33 @@
+import type { AgentHooks, AgentSetup } from "../../../agent/agent.ts";
+import { createBuiltInTools } from "../../../agent/tools/built-in-tools.ts";
+import type { AgentSession } from "../agent-session.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+
+/** The agent of a session: what it can do, who watches it, and who shortens its history. */
+export async function agentSetup(
+  context: EngineContext,
+  thread: LiveThread,
+  session: AgentSession,
+): Promise<AgentSetup> {
+  const { instructions, tools, hooks, compact, refusedImages } = context;
+  const [skills, executors, ownTools] = await Promise.all([
+    instructions?.skillsFor(thread),
+    tools?.executorsFor(thread),
+    tools?.toolsFor(thread, session),
+  ]);
+  const { cwd } = thread.summary;
+  const agentHooks: AgentHooks = {
+    ...hooks?.hooksFor(thread, session),
+    beforeModel({ messages }) {
+      const changed = refusedImages.withoutImages(messages);
+      return changed && { messages: changed };
+    },
+  };
+  return {
+    connection: session.connection,
+    tools: [...createBuiltInTools({ cwd, skills, executors, sessionEnd: session.end }), ...(ownTools ?? [])],
+    hooks: agentHooks,
+    compact: compact && ((request) => compact(thread, request)),
+  };
+}

@@ -1,0 +1,120 @@
+import type { HistoryMessage } from "../../../agent/history.ts";
+import type { TurnOutcome } from "../../../agent/turn.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { AgentSession } from "../agent-session.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import type { Run } from "../run.ts";
+import type { Message } from "../runs/add-message.ts";
+import { recordStart } from "../runs/run-snapshots.ts";
+import { agentSetup } from "./agent-setup.ts";
+import { composePrompt } from "./compose-prompt.ts";
+import { dropSession } from "./drop-session.ts";
+import { isSameConnection, modelConnection } from "./model-connection.ts";
+
+/** The agent at work on one message. */
+export interface Turn {
+  readonly end: Promise<TurnOutcome>;
+}
+
+/** In the thread's open session, if that is with the right model; otherwise in a new one. */
+export async function beginTurn(
+  context: EngineContext,
+  thread: LiveThread,
+  run: Run,
+  message: Message,
+): Promise<Turn> {
+  const connection = modelConnection(context, thread);
+  const { session } = thread;
+  if (session && isSameConnection(session.connection, connection)) {
+    return goOn(context, thread, run, session, message);
+  }
+  const next = new AgentSession(connection);
+  try {
+    return await open(context, thread, run, next, message);
+  } catch (error) {
+    next.close();
+    throw error;
+  }
+}
+
+async function goOn(
+  context: EngineContext,
+  thread: LiveThread,
+  run: Run,
+  session: AgentSession,
+  message: Message,
+): Promise<Turn> {
+  const { request, noteDelivery } = await prepare(context, thread, run, session, message);
+  const end = context.runtime.send({ ...request, sessionId: session.id }) as Promise<TurnOutcome>;
+  noteDelivery();
+  return { end };
+}
+
+/** What was said before goes along. */
+async function open(
+  context: EngineContext,
+  thread: LiveThread,
+  run: Run,
+  session: AgentSession,
+  message: Message,
+): Promise<Turn> {
+  const { runtime, threads } = context;
+  const initialMessages = await earlierMessages(context, thread);
+  if (initialMessages.length > 0 && !thread.session && !message.isForOtherAgent) {
+    thread.addNotice(translate("core.engine.notices.resumed"), "info", run.itemId);
+  }
+  await dropSession(context, thread);
+  const [agent, { request, noteDelivery }] = await Promise.all([
+    agentSetup(context, thread, session),
+    prepare(context, thread, run, session, message),
+  ]);
+  const { sessionId, turn } = await runtime.start({ ...agent, ...request, initialMessages });
+  // Stopped or deleted meanwhile: nobody would see what this session does.
+  if (run.isOver) await runtime.stop(sessionId);
+  run.signal.throwIfAborted();
+
+  session.id = sessionId;
+  thread.session = session;
+  threads.bindSession(sessionId, thread);
+  thread.change({ sessionId, seedMessages: undefined });
+  noteDelivery();
+  return { end: turn };
+}
+
+/** What the agent was told in the thread's last session, or what took its place. */
+async function earlierMessages(
+  { runtime }: EngineContext,
+  { state }: LiveThread,
+): Promise<readonly HistoryMessage[]> {
+  const said = state.sessionId ? await runtime.readLiveMessages(state.sessionId) : undefined;
+  return said?.length ? said : (state.seedMessages ?? []);
+}
+
+/** The prompt and the folder's state before the run, for both kinds of turn. */
+async function prepare(
+  context: EngineContext,
+  thread: LiveThread,
+  run: Run,
+  session: AgentSession,
+  message: Message,
+) {
+  const { cwd, remote } = thread.summary;
+  const [prompt, checkpoint, isRepository] = await Promise.all([
+    composePrompt(context, thread, session, message),
+    recordStart(context, thread, run),
+    remote ? false : context.project?.isWorkTree(cwd),
+  ]);
+  run.signal.throwIfAborted();
+  if (prompt.rules.length > 0) thread.changeItem("user", run.itemId, { appliedRules: prompt.rules });
+  return {
+    request: { prompt: prompt.text, userImages: message.images, checkpoint },
+    noteDelivery() {
+      prompt.noteDelivery();
+      session.runCount++;
+      if (!isRepository) return;
+      const checkpointOfRun = { sessionId: session.id, runCount: session.runCount };
+      thread.changeItem("user", run.itemId, { checkpoint: checkpointOfRun });
+    },
+  };
+}

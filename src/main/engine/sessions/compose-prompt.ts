@@ -1,0 +1,108 @@
+import { relative } from "node:path";
+import type { AppliedRule } from "../../../shared/threads/thread-items.ts";
+import type { AgentSession } from "../agent-session.ts";
+import { agentRules, modePrompts, resultLinkPrompt } from "../agent-texts.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { ApplicableRules } from "../engine-parts.ts";
+import type { LiveThread } from "../live-thread.ts";
+import type { Message } from "../runs/add-message.ts";
+
+const mentionedFileMaxChars = 100_000;
+const mentionedFilesMaxChars = 300_000;
+
+export interface Prompt {
+  readonly text: string;
+  readonly rules: readonly AppliedRule[];
+  /** To be called once the agent has the prompt: from then on it counts as told. */
+  noteDelivery(): void;
+}
+
+/** What the agent reads of a message: the person's words, and what belongs to them. */
+export async function composePrompt(
+  context: EngineContext,
+  thread: LiveThread,
+  session: AgentSession,
+  message: Message,
+): Promise<Prompt> {
+  const [files, rules] = await Promise.all([
+    mentionedFiles(context, thread, message.files ?? []),
+    applicableRules(context, thread, session, message),
+  ]);
+  const modePrompt = modePrompts[thread.mode];
+  const person = modePrompt ? `${modePrompt}\n\n${message.prompt}` : message.prompt;
+  const introduction = session.isIntroduced ? [] : introduce(context);
+  return {
+    text: [
+      `${person}${files}${message.attachments?.text ?? ""}`,
+      ...introduction,
+      ...(rules?.text ? [rules.text] : []),
+    ].join("\n\n"),
+    rules: rules?.rules ?? [],
+    noteDelivery() {
+      session.isIntroduced = true;
+      for (const key of rules?.keys ?? []) session.toldRules.add(key);
+    },
+  };
+}
+
+async function mentionedFiles(
+  { settings, project }: EngineContext,
+  thread: LiveThread,
+  paths: readonly string[],
+): Promise<string> {
+  let left = mentionedFilesMaxChars;
+  const blocks: string[] = [];
+  for (const path of paths.slice(0, settings.prefs().maxMentionedFiles)) {
+    const content = left > 0 ? await project?.readMentionedFile(thread, path) : undefined;
+    if (content === undefined) continue;
+    const taken = content.slice(0, Math.min(mentionedFileMaxChars, left));
+    left -= taken.length;
+    const cut = taken.length < content.length ? ["…(kısaltıldı)"] : [];
+    blocks.push(`<file path="${path}">`, taken, ...cut, "</file>");
+  }
+  return blocks.length === 0 ? "" : ["\n", "Kullanıcının eklediği dosyalar:", ...blocks].join("\n");
+}
+
+/** What an agent is told once in a session. */
+function introduce({ settings, computer }: EngineContext): readonly string[] {
+  const { resultLinkHint, customInstructions } = settings.prefs();
+  const own = customInstructions.trim();
+  const organisation = settings.managedPolicy().orgRules.trim();
+  return [
+    agentRules,
+    ...(resultLinkHint ? [resultLinkPrompt] : []),
+    ...(computer?.introduction() ?? []),
+    ...(own ? [`${ownInstructionsHead}\n${own}`] : []),
+    ...(organisation ? [`${organisationRulesHead}\n${organisation}`] : []),
+  ];
+}
+
+const ownInstructionsHead = "[Tavrino] Kullanıcının genel talimatları (her görev için geçerli):";
+const organisationRulesHead =
+  "[Tavrino] Kuruluşun kuralları (yönetici belirledi; her görevde ve her modda geçerli, tam erişimde de; kullanıcının kurallarıyla çelişirse daha dikkatli olanı uygula):";
+
+async function applicableRules(
+  { instructions }: EngineContext,
+  thread: LiveThread,
+  session: AgentSession,
+  message: Message,
+): Promise<ApplicableRules | undefined> {
+  return instructions?.rulesFor(thread, session, {
+    message: message.prompt,
+    touchedFiles: touchedFiles(thread, message),
+  });
+}
+
+/** The files that the thread is about, as far as they lie in its folder. */
+function touchedFiles(
+  { state, summary }: LiveThread,
+  { files = [], paths = [] }: Message,
+): readonly string[] {
+  const attached = paths
+    .map((path) => relative(summary.cwd, path).replaceAll("\\", "/"))
+    .filter((path) => path !== "" && !path.startsWith(".."));
+  const earlier = state.items.flatMap((item) =>
+    item.kind === "user" ? [...(item.files ?? []), ...(item.run?.files ?? []).map(({ path }) => path)] : [],
+  );
+  return [...new Set([...files, ...attached, ...earlier])];
+}

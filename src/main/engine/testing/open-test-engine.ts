@@ -1,0 +1,103 @@
+import { mkdtemp, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { onTestFinished } from "vitest";
+import { Gateway } from "../../../../tools/gateway/gateway.ts";
+import type { Reply } from "../../../../tools/gateway/reply.ts";
+import type { UpdateMessage } from "../../../bridge/updates.ts";
+import type { StartThreadRequest } from "../../../shared/threads/requests.ts";
+import type { ThreadState } from "../../../shared/threads/thread.ts";
+import { openTestStore } from "../../core/store/open-test-store.ts";
+import type { SystemNotice } from "../../core/system/notices.ts";
+import { createEngine, type EngineOptions } from "../engine.ts";
+import type { RunOutcome } from "../runs/run-outcome.ts";
+
+interface TestEngineOptions extends Partial<EngineOptions> {
+  /** The data folder of an earlier engine, as after a restart. */
+  readonly userData?: string;
+  /** Of an earlier engine that is still open. */
+  readonly gateway?: Gateway;
+  readonly replies?: readonly Reply[];
+}
+
+/** An engine with a gateway, a project and a data folder of its own, which approves every tool call. */
+export async function openTestEngine({ userData, replies = [], ...options }: TestEngineOptions = {}) {
+  const gateway = options.gateway ?? (await Gateway.open());
+  gateway.answer(...replies);
+  const settings = await openTestStore({ userData });
+  await settings.setConnection(gateway.url, gateway.key);
+  const project = await mkdtemp(join(tmpdir(), "project-"));
+  await writeFile(join(project, "a.txt"), "one\n");
+
+  const updates: UpdateMessage[] = [];
+  const notices: SystemNotice[] = [];
+  const outcomes: RunOutcome[] = [];
+  const listeners = new Set<() => void>();
+  const engine = createEngine({
+    settings,
+    emit(message) {
+      updates.push(message);
+      for (const listener of [...listeners]) listener();
+    },
+    notify: (notice) => notices.push(notice),
+    trash: async () => {},
+    models: () => [],
+    onRunEnd: (outcome) => outcomes.push(outcome),
+    approvals: { requestApproval: async () => ({ approved: true }), declineApprovals() {} },
+    ...options,
+  });
+  onTestFinished(async () => {
+    await engine.dispose();
+    await gateway.close();
+  });
+
+  const request = (fields: Partial<StartThreadRequest> = {}): StartThreadRequest => ({
+    projectPath: project,
+    prompt: "Do it",
+    modelId: "gpt-6-luna",
+    mode: "ask",
+    effort: "auto",
+    budgetUsd: null,
+    ...fields,
+  });
+
+  /** The thread as windows see it, as soon as it is so. */
+  async function seen(threadId: string, isSo: (state: ThreadState) => boolean): Promise<ThreadState> {
+    for (;;) {
+      const next = new Promise<void>((resolve) => {
+        const listener = () => {
+          listeners.delete(listener);
+          resolve();
+        };
+        listeners.add(listener);
+      });
+      const last = updates.findLast(
+        (update) => update.type === "thread" && update.state.summary.id === threadId,
+      );
+      if (last?.type === "thread" && isSo(last.state)) return last.state;
+      await next;
+    }
+  }
+
+  return {
+    engine,
+    gateway,
+    settings,
+    project,
+    updates,
+    notices,
+    outcomes,
+    request,
+    seen,
+    idle: (threadId: string) => seen(threadId, ({ running }) => !running),
+    send: (threadId: string, prompt: string, fields = {}) =>
+      engine.sendMessage({ threadId, prompt, mode: "ask", ...fields }),
+  };
+}
+
+/** Such as "user Do it". Texts of notices and messages, names of tools with their status. */
+export const linesOf = ({ items }: ThreadState): readonly string[] =>
+  items.map((item) => {
+    if (item.kind === "tool") return `tool ${item.toolName} ${item.status}`;
+    return `${item.kind} ${"text" in item ? item.text : item.command}`;
+  });
