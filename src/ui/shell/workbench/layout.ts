@@ -19,6 +19,10 @@ export interface LayoutState {
   readonly isFullScreen: boolean;
 }
 
+/** The buttons that hand the focus to each other. */
+export const showSidebarId = "show-sidebar";
+export const hideSidebarId = "hide-sidebar";
+
 const widthsKey = "orvane.layout";
 const sidebarKey = "orvane.sidebarHidden";
 const panelTabKey = "orvane.panelTab";

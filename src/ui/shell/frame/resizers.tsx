@@ -1,0 +1,83 @@
+import type { CSSProperties, PointerEvent } from "react";
+import { useLocale } from "../../base/locale.tsx";
+import type { ColumnName } from "../workbench/layout.ts";
+import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
+import styles from "./frame.module.css";
+
+export function SidebarResizer() {
+  const { t } = useLocale();
+  const width = useWorkbenchState((state) => state.widths.sidebar);
+  return (
+    <Resizer
+      column="sidebar"
+      label={t("wb.app.sidebarWidthLabel")}
+      width={width}
+      style={{ insetInlineStart: width - 3 }}
+    />
+  );
+}
+
+export function PanelResizer({
+  column,
+  width,
+}: {
+  readonly column: "panel" | "browser";
+  /** As the grid draws it: a narrow window leaves the browser less than it wants. */
+  readonly width: string;
+}) {
+  const { t } = useLocale();
+  const wanted = useWorkbenchState((state) => state.widths[column]);
+  return (
+    <Resizer
+      column={column}
+      label={t("wb.app.detailPanelWidthLabel")}
+      width={wanted}
+      style={{ insetInlineEnd: `calc(${width} - 3px)` }}
+    />
+  );
+}
+
+interface ResizerProps {
+  readonly column: ColumnName;
+  readonly label: string;
+  readonly width: number;
+  readonly style: CSSProperties;
+}
+
+function Resizer({ column, label, width, style }: ResizerProps) {
+  const { t, dir } = useLocale();
+  const { layout } = useWorkbench();
+  const growsWithPointer = (column === "sidebar") === (dir === "ltr") ? 1 : -1;
+
+  const startResize = (event: PointerEvent<HTMLHRElement>) => {
+    event.preventDefault();
+    const handle = event.currentTarget;
+    const startX = event.clientX;
+    handle.setPointerCapture(event.pointerId);
+    document.documentElement.classList.add("resizing");
+    const onMove = (move: globalThis.PointerEvent) =>
+      layout.setWidth(column, width + (move.clientX - startX) * growsWithPointer);
+    const onEnd = () => {
+      document.documentElement.classList.remove("resizing");
+      handle.removeEventListener("pointermove", onMove);
+      handle.removeEventListener("pointerup", onEnd);
+      handle.removeEventListener("pointercancel", onEnd);
+    };
+    handle.addEventListener("pointermove", onMove);
+    handle.addEventListener("pointerup", onEnd);
+    handle.addEventListener("pointercancel", onEnd);
+  };
+
+  return (
+    <hr
+      aria-orientation="vertical"
+      aria-label={label}
+      aria-valuenow={width}
+      title={t("wb.app.resizerTitle")}
+      className={styles.resizer}
+      style={style}
+      onPointerDown={startResize}
+      onDoubleClick={() => layout.resetWidth(column)}
+    />
+  );
+}

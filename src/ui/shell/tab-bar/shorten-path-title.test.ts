@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { shortenPathTitle } from "./shorten-path-title.ts";
+
+test.each([
+  ["~/notes.md", "notes.md"],
+  ["/etc/hosts", "hosts"],
+  ["/single", "/single"],
+  ["fix /tmp/a/b", "fix /tmp/a/b"],
+  ["/work/code/app fix the login", "app fix the login"],
+  ["$HOME/a/b.txt\nexplain", "b.txt\nexplain"],
+  ["/a/b/", "/a/b/"],
+  ["/", "/"],
+])("%j is shown as %j", (title, shown) => {
+  expect(shortenPathTitle(title)).toBe(shown);
+});

@@ -1,0 +1,276 @@
+import {
+  type DragEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { IconButton } from "../../base/button.tsx";
+import { ChevronDownIcon, CloseIcon, PinIcon, PlusIcon } from "../../base/icons.tsx";
+import { joinClasses } from "../../base/join-classes.ts";
+import { useLocale } from "../../base/locale.tsx";
+import { Dot, Tag } from "../../base/marks.tsx";
+import { shortenPathTitle } from "./shorten-path-title.ts";
+import styles from "./tab-bar.module.css";
+
+export interface TabDisplay {
+  readonly key: string;
+  readonly title: string;
+  /** When it differs from the title. */
+  readonly tooltip?: string;
+  readonly icon: ReactNode;
+  readonly pinned?: boolean;
+  readonly tag?: string;
+  readonly dirty?: boolean;
+  readonly status?: "running" | "waiting" | "done";
+}
+
+export interface TabBarProps {
+  readonly tabs: readonly TabDisplay[];
+  readonly activeKey: string;
+  onActivate(key: string): void;
+  onClose(key: string): void;
+  onNew(): void;
+  onMove(fromKey: string, toKey: string, after: boolean): void;
+  onContextMenu(key: string, x: number, y: number): void;
+  onShowAll(x: number, y: number): void;
+}
+
+interface Drag {
+  readonly key: string;
+  readonly over?: string;
+  readonly after?: boolean;
+}
+
+const dragType = "application/x-orvane-tab";
+
+export function TabBar(props: TabBarProps) {
+  const { tabs, activeKey, onActivate, onNew, onMove, onShowAll } = props;
+  const { t, dir } = useLocale();
+  const strip = useRef<HTMLDivElement>(null);
+  const overflow = useOverflow(strip, tabs.length);
+  const [drag, setDrag] = useState<Drag>();
+
+  const findTab = (key: string) => strip.current?.querySelector(`[data-key="${CSS.escape(key)}"]`);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new tab moves the active one
+  useLayoutEffect(() => {
+    findTab(activeKey)?.scrollIntoView({ block: "nearest", inline: "nearest" });
+  }, [activeKey, tabs.length]);
+
+  const onKeyDown = (event: KeyboardEvent, key: string) => {
+    const index = tabs.findIndex((tab) => tab.key === key);
+    const forward = dir === "ltr" ? "ArrowRight" : "ArrowLeft";
+    const back = dir === "ltr" ? "ArrowLeft" : "ArrowRight";
+    const targets: Record<string, number> = {
+      [forward]: index + 1,
+      [back]: index - 1,
+      Home: 0,
+      End: tabs.length - 1,
+    };
+    const target = tabs[targets[event.key] ?? -1];
+    if (!target) return;
+    event.preventDefault();
+    onActivate(target.key);
+    requestAnimationFrame(() => findTab(target.key)?.querySelector("button")?.focus());
+  };
+
+  const onDragOver = (event: DragEvent, key: string) => {
+    if (!drag || key === drag.key || !event.dataTransfer.types.includes(dragType)) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = "move";
+    const { left, width } = event.currentTarget.getBoundingClientRect();
+    const after = event.clientX > left + width / 2 === (dir === "ltr");
+    if (drag.over !== key || drag.after !== after) setDrag({ ...drag, over: key, after });
+  };
+
+  return (
+    <div className={styles.bar}>
+      <div
+        ref={strip}
+        role="tablist"
+        aria-label={t("wb.tabBar.openTabs")}
+        className={joinClasses(
+          styles.strip,
+          overflow.start && styles.fadeStart,
+          overflow.end && styles.fadeEnd,
+        )}
+        onDoubleClick={(event) => event.target === event.currentTarget && onNew()}
+      >
+        {tabs.map((tab) => (
+          <Tab
+            key={tab.key}
+            tab={tab}
+            isActive={tab.key === activeKey}
+            isDragged={drag?.key === tab.key}
+            dropMark={drag?.over === tab.key ? (drag.after ? "after" : "before") : undefined}
+            onActivate={onActivate}
+            onClose={props.onClose}
+            onContextMenu={props.onContextMenu}
+            onKeyDown={onKeyDown}
+            onDragStart={(event) => {
+              event.dataTransfer.setData(dragType, tab.key);
+              event.dataTransfer.effectAllowed = "move";
+              setDrag({ key: tab.key });
+            }}
+            onDragOver={(event) => onDragOver(event, tab.key)}
+            onDrop={(event) => {
+              if (!drag) return;
+              event.preventDefault();
+              onMove(drag.key, tab.key, drag.after ?? false);
+              setDrag(undefined);
+            }}
+            onDragEnd={() => setDrag(undefined)}
+          />
+        ))}
+      </div>
+      <IconButton isSmall label={t("wb.tabBar.newTab")} hint={t("wb.tabBar.newTabShortcut")} onClick={onNew}>
+        <PlusIcon size={14} />
+      </IconButton>
+      <IconButton
+        isSmall
+        label={t("wb.tabBar.allTabs")}
+        hint={t("wb.tabBar.allTabsCount", { count: tabs.length })}
+        onClick={(event) => {
+          const { right, bottom } = event.currentTarget.getBoundingClientRect();
+          onShowAll(right - 4, bottom + 4);
+        }}
+      >
+        <ChevronDownIcon size={14} />
+      </IconButton>
+    </div>
+  );
+}
+
+interface TabProps {
+  readonly tab: TabDisplay;
+  readonly isActive: boolean;
+  readonly isDragged: boolean;
+  readonly dropMark: "before" | "after" | undefined;
+  onActivate(key: string): void;
+  onClose(key: string): void;
+  onContextMenu(key: string, x: number, y: number): void;
+  onKeyDown(event: KeyboardEvent, key: string): void;
+  onDragStart(event: DragEvent): void;
+  onDragOver(event: DragEvent): void;
+  onDrop(event: DragEvent): void;
+  onDragEnd(): void;
+}
+
+/** While ten tasks stream, a bar of thirty tabs must not draw all of them each time. */
+const Tab = memo(
+  function Tab({ tab, isActive, isDragged, dropMark, ...on }: TabProps) {
+    const { t } = useLocale();
+    const { key, title, pinned, dirty } = tab;
+    const shortTitle = shortenPathTitle(title);
+
+    const onMiddleClick = (event: MouseEvent) => {
+      if (event.button === 1 && !pinned) on.onClose(key);
+    };
+
+    return (
+      <div
+        role="presentation"
+        data-key={key}
+        draggable
+        title={tab.tooltip ?? title}
+        className={joinClasses(
+          styles.tab,
+          isActive && styles.active,
+          pinned && styles.pinned,
+          isDragged && styles.dragged,
+          dropMark && styles[dropMark],
+        )}
+        onMouseDown={(event) => event.button === 1 && event.preventDefault()}
+        onAuxClick={onMiddleClick}
+        onContextMenu={(event) => {
+          event.preventDefault();
+          on.onContextMenu(key, event.clientX, event.clientY);
+        }}
+        onDragStart={on.onDragStart}
+        onDragOver={on.onDragOver}
+        onDrop={on.onDrop}
+        onDragEnd={on.onDragEnd}
+      >
+        <button
+          type="button"
+          role="tab"
+          aria-selected={isActive}
+          aria-label={pinned ? title : undefined}
+          tabIndex={isActive ? 0 : -1}
+          className={styles.label}
+          onClick={() => on.onActivate(key)}
+          onKeyDown={(event) => on.onKeyDown(event, key)}
+        >
+          <span className={styles.icon}>{tab.icon}</span>
+          {!pinned && <span className={styles.title}>{shortTitle}</span>}
+          {!pinned && tab.tag && <Tag>{tab.tag}</Tag>}
+          {tab.status && <Dot state={tab.status} label={t(statusLabels[tab.status])} />}
+        </button>
+        {pinned ? (
+          <>
+            {dirty && <Dot state="unread" label={t("wb.tabBar.unsaved")} />}
+            <PinIcon size={9} className={styles.pin} />
+          </>
+        ) : (
+          <button
+            type="button"
+            tabIndex={-1}
+            aria-label={t(dirty ? "wb.tabBar.closeUnsavedTabLabel" : "wb.tabBar.closeTabLabel", { title })}
+            title={dirty ? t("wb.tabBar.unsaved") : t("wb.tabBar.closeTabShortcut")}
+            className={joinClasses(styles.close, dirty && styles.dirty)}
+            onClick={() => on.onClose(key)}
+          >
+            <CloseIcon size={12} />
+          </button>
+        )}
+      </div>
+    );
+  },
+  (before, after) =>
+    before.isActive === after.isActive &&
+    before.isDragged === after.isDragged &&
+    before.dropMark === after.dropMark &&
+    before.tab === after.tab,
+);
+
+const statusLabels = {
+  running: "wb.tabBar.statusRunning",
+  waiting: "wb.tabBar.statusWaiting",
+  done: "wb.tabBar.statusDone",
+} as const;
+
+function useOverflow(strip: React.RefObject<HTMLDivElement | null>, count: number) {
+  const [overflow, setOverflow] = useState({ start: false, end: false });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one more tab may overflow
+  useEffect(() => {
+    const element = strip.current;
+    if (!element) return;
+    const measure = () => {
+      const offset = Math.abs(element.scrollLeft);
+      const start = offset > 2;
+      const end = offset + element.clientWidth < element.scrollWidth - 2;
+      setOverflow((before) => (before.start === start && before.end === end ? before : { start, end }));
+    };
+    const onWheel = (event: WheelEvent) => {
+      if (Math.abs(event.deltaY) <= Math.abs(event.deltaX)) return;
+      event.preventDefault();
+      element.scrollLeft += event.deltaY;
+    };
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    element.addEventListener("scroll", measure, { passive: true });
+    element.addEventListener("wheel", onWheel);
+    measure();
+    return () => {
+      observer.disconnect();
+      element.removeEventListener("scroll", measure);
+      element.removeEventListener("wheel", onWheel);
+    };
+  }, [strip, count]);
+  return overflow;
+}
