@@ -6,6 +6,9 @@ import { applyLocale, applyPreferences, type PreferenceEffects, stepZoom } from 
 import { createBroadcast, sendMenuCommand } from "./core/broadcast.ts";
 import { applicationName, applicationVersion, defaultGatewayUrl, isPackaged } from "./core/build-settings.ts";
 import { createChannels } from "./core/channels.ts";
+import { AccountMonitor } from "./core/gateway/account-monitor.ts";
+import { announceAlerts } from "./core/gateway/announce-alerts.ts";
+import { GatewayModels } from "./core/gateway/gateway-models.ts";
 import { migrateLegacyDataFolder } from "./core/migrate-data.ts";
 import { servePageFiles } from "./core/page-files.ts";
 import { PolicyClient } from "./core/policy/policy-client.ts";
@@ -16,6 +19,9 @@ import { SystemIntegration } from "./core/system/system-integration.ts";
 import { Windows } from "./core/windows.ts";
 import { aboutHandlers } from "./handlers/about.ts";
 import { bridgeScript } from "./handlers/answered-groups.ts";
+import { createConfirm } from "./handlers/confirm.ts";
+import { connectionHandlers } from "./handlers/connection.ts";
+import { settingsHandlers } from "./handlers/settings.ts";
 
 /* Every service of the main process, in the order in which they start. */
 
@@ -123,6 +129,20 @@ const system = new SystemIntegration({
   logPath: env.TAVRINO_SYSTEM_LOG || env.ORVANE_SYSTEM_LOG,
 });
 
+const models = new GatewayModels(settings);
+const account = new AccountMonitor({
+  settings,
+  broadcast,
+  runningTasks: () => 0,
+  onAlerts: (alerts, current) =>
+    announceAlerts(alerts, current, {
+      prefs: settings.prefs(),
+      tellRunningTasks() {},
+      stopRunningTasks() {},
+      notify: (notice) => system.notify(notice),
+    }),
+});
+
 const preferenceEffects: PreferenceEffects = {
   prefs: settings.prefs,
   desktop,
@@ -151,15 +171,24 @@ log.mark("system");
 
 desktop.onBeforeQuit(async () => {
   system.dispose();
+  account.dispose();
   policy.dispose();
   await settings.save();
 });
 
+const confirm = createConfirm(desktop, () => windows.main);
 const channels = createChannels({
-  handlers: { about: aboutHandlers(desktop, logsFolder) },
+  handlers: {
+    about: aboutHandlers(desktop, logsFolder),
+    settings: settingsHandlers(settings, confirm),
+    connection: connectionHandlers({ settings, policy, account, models }),
+  },
   windows,
   settings: settings.publicSettings,
 });
 
 windows.createMainWindow();
-setTimeout(() => policy.start(), 5_000).unref();
+setTimeout(() => {
+  account.start();
+  policy.start();
+}, 5_000).unref();

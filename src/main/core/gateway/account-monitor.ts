@@ -5,16 +5,12 @@ import {
   nextAllowanceLevels,
   walletMatters,
 } from "../../../shared/account/allowances.ts";
-import { translate } from "../../../shared/texts/translate.ts";
 import type { Broadcast } from "../broadcast.ts";
-import type { ConnectionStore } from "../store/connection.ts";
-import type { PreferenceStore } from "../store/preferences.ts";
-import { networkOptions } from "./ask-gateway.ts";
 import { fetchAccount } from "./fetch-account.ts";
+import { type GatewaySettings, readForConnection } from "./read-for-connection.ts";
 
 export interface AccountMonitorOptions {
-  readonly settings: Pick<ConnectionStore, "gatewayUrl" | "apiKey" | "onConnection"> &
-    Pick<PreferenceStore, "prefs">;
+  readonly settings: GatewaySettings;
   readonly broadcast: Broadcast;
   /** How many tasks are at work. */
   runningTasks(): number;
@@ -24,37 +20,27 @@ export interface AccountMonitorOptions {
 
 const pollMs = { whileWorking: 20_000, atRest: 120_000 };
 
-/**
- * Knows the account behind the key in use and what is left of its allowances. With the key or the address
- * it changes at once: from then on nothing of the former account is told any more.
- */
+/** Knows the account behind the key in use and what is left of its allowances. */
 export class AccountMonitor {
+  /** Asks the gateway now. Rejects with the text for the person; what was known before then stays. */
+  readonly refresh: () => Promise<Account>;
   private readonly options: AccountMonitorOptions;
-  private readonly stopFollowing: () => void;
   private account: Account | null = null;
   private levels: ReadonlyMap<string, AllowanceLevel> = new Map();
-  private reading: Promise<Account> | undefined;
   private timer: NodeJS.Timeout | undefined;
   private isPolling = false;
 
   constructor(options: AccountMonitorOptions) {
     this.options = options;
-    this.stopFollowing = options.settings.onConnection(() => this.reset());
+    this.refresh = readForConnection(options.settings, fetchAccount, (account) => this.keep(account));
+    options.settings.onConnection(() => {
+      this.account = null;
+      this.levels = new Map();
+    });
   }
 
   get current(): Account | null {
     return this.account;
-  }
-
-  /** Asks the gateway now. Callers that arrive meanwhile get the same answer. */
-  refresh(): Promise<Account> {
-    if (!this.reading) {
-      const reading: Promise<Account> = this.read(() => this.reading === reading).finally(() => {
-        if (this.reading === reading) this.reading = undefined;
-      });
-      this.reading = reading;
-    }
-    return this.reading;
   }
 
   /** Null when the account can't be read. */
@@ -72,40 +58,20 @@ export class AccountMonitor {
   }
 
   dispose(): void {
-    this.stopFollowing();
     this.isPolling = false;
     clearTimeout(this.timer);
   }
 
   private async poll(): Promise<void> {
-    const { settings, runningTasks } = this.options;
-    // The next cycle tries again.
-    if (settings.apiKey() !== null) await this.refresh().catch(() => {});
+    // Without a key, or a network, the next cycle tries again.
+    await this.refresh().catch(() => {});
     if (!this.isPolling) return;
-    const pauseMs = runningTasks() > 0 ? pollMs.whileWorking : pollMs.atRest;
+    const pauseMs = this.options.runningTasks() > 0 ? pollMs.whileWorking : pollMs.atRest;
     this.timer = setTimeout(() => void this.poll(), pauseMs).unref();
   }
 
-  private reset(): void {
-    this.account = null;
-    this.levels = new Map();
-    this.reading = undefined;
-  }
-
-  private async read(isCurrent: () => boolean): Promise<Account> {
+  private keep(account: Account): void {
     const { settings, broadcast, onAlerts } = this.options;
-    const apiKey = settings.apiKey();
-    if (apiKey === null) throw new Error(translate("core.gateway.apiKeyNotSet"));
-    const access = { gatewayUrl: settings.gatewayUrl(), apiKey };
-    const answer = await fetchAccount(access, networkOptions(settings.prefs())).then(
-      (account) => ({ account }),
-      (error: unknown) => ({ error }),
-    );
-    // Whoever waits wants to know of the account that is in use now.
-    if (!isCurrent()) return this.refresh();
-    if ("error" in answer) throw answer.error;
-
-    const { account } = answer;
     const { budgetWarnPercent, lowBalanceUsd } = settings.prefs();
     const { levels, alerts } = nextAllowanceLevels(this.levels, account.allowances, {
       warnPercent: budgetWarnPercent,
@@ -116,6 +82,5 @@ export class AccountMonitor {
     this.levels = levels;
     broadcast({ type: "account", account });
     if (alerts.length > 0) onAlerts(alerts, account);
-    return account;
   }
 }

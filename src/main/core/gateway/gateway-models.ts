@@ -1,13 +1,18 @@
 import type { Model } from "../../../shared/account/models.ts";
-import type { ManagedPolicy } from "../../../shared/settings/policy.ts";
+import type { PreferenceStore } from "../store/preferences.ts";
+import { fetchModels } from "./fetch-models.ts";
+import { type GatewaySettings, readForConnection } from "./read-for-connection.ts";
 
 /** The gateway's models as it last listed them. Those that the organisation doesn't allow are not there. */
 export class GatewayModels {
+  /** Asks the gateway in use. Rejects with the text for the person; the former list then stays. */
+  readonly refresh: () => Promise<readonly Model[]>;
   private listed: readonly Model[] = [];
-  private readonly policy: () => Pick<ManagedPolicy, "allowedModels">;
+  private readonly settings: Pick<PreferenceStore, "managedPolicy">;
 
-  constructor(policy: () => Pick<ManagedPolicy, "allowedModels">) {
-    this.policy = policy;
+  constructor(settings: GatewaySettings & Pick<PreferenceStore, "managedPolicy">) {
+    this.settings = settings;
+    this.refresh = readForConnection(settings, fetchModels, (models) => this.replace(models));
   }
 
   /** The policy may have changed since they were listed, so it is asked each time. */
@@ -16,7 +21,7 @@ export class GatewayModels {
   }
 
   allowed(models: readonly Model[]): readonly Model[] {
-    const { allowedModels } = this.policy();
+    const { allowedModels } = this.settings.managedPolicy();
     return allowedModels ? models.filter(({ id }) => allowedModels.includes(id)) : models;
   }
 

@@ -1,0 +1,51 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import type { ConnectionStore } from "../store/connection.ts";
+import type { PreferenceStore } from "../store/preferences.ts";
+import { type GatewayAccess, type NetworkOptions, networkOptions } from "./ask-gateway.ts";
+
+export type GatewaySettings = Pick<ConnectionStore, "gatewayUrl" | "apiKey" | "onConnection"> &
+  Pick<PreferenceStore, "prefs">;
+
+/** The gateway in use; nothing without a key. */
+export function accessInUse(
+  settings: Pick<ConnectionStore, "gatewayUrl" | "apiKey">,
+): GatewayAccess | undefined {
+  const apiKey = settings.apiKey();
+  return apiKey === null ? undefined : { gatewayUrl: settings.gatewayUrl(), apiKey };
+}
+
+/**
+ * A function that reads something from the gateway in use. Callers that arrive while it reads share the
+ * answer. When the connection changes meanwhile, they get what holds for the new one, and `keep` never
+ * hears of the old.
+ */
+export function readForConnection<Answer>(
+  settings: GatewaySettings,
+  fetchAnswer: (access: GatewayAccess, options: NetworkOptions) => Promise<Answer>,
+  keep: (answer: Answer) => void,
+): () => Promise<Answer> {
+  let underWay: Promise<Answer> | undefined;
+  settings.onConnection(() => {
+    underWay = undefined;
+  });
+
+  const attempt = async (isCurrent: () => boolean): Promise<Answer> => {
+    const access = accessInUse(settings);
+    if (!access) throw new Error(translate("core.gateway.apiKeyNotSet"));
+    const [outcome] = await Promise.allSettled([fetchAnswer(access, networkOptions(settings.prefs()))]);
+    if (!isCurrent()) return read();
+    if (outcome.status === "rejected") throw outcome.reason;
+    keep(outcome.value);
+    return outcome.value;
+  };
+
+  const read = (): Promise<Answer> => {
+    if (underWay) return underWay;
+    const own: Promise<Answer> = attempt(() => underWay === own).finally(() => {
+      if (underWay === own) underWay = undefined;
+    });
+    underWay = own;
+    return own;
+  };
+  return read;
+}
