@@ -50,6 +50,8 @@ export interface ApprovalGate {
   readonly requestApproval: RequestToolApproval;
   /** Refuses everything that waits for the person in this thread. */
   declineApprovals(threadId: string): void;
+  /** Judges anew what waits in this thread, because its mode has changed. Answers how much that settled. */
+  recheckThread(thread: LiveThread): Promise<number>;
 }
 
 export interface WorkLimits {
@@ -127,6 +129,8 @@ export interface EngineTools {
   toolsFor(thread: LiveThread, session: AgentSession): Promise<readonly AgentTool[]>;
   /** What works on a project on a server; nothing for one on this computer. */
   executorsFor(thread: LiveThread): Promise<ToolExecutors | undefined>;
+  /** Answers false when no such sub-agent of the thread was at work. */
+  stopSubagent(threadId: string, subagentId: string): boolean;
 }
 
 export interface Worktrees {

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { createRuntime } from "../../agent/runtime.ts";
 import type { Model } from "../../shared/account/models.ts";
 import type { PullRequest } from "../../shared/projects/pull-requests.ts";
-import type { PlanStep } from "../../shared/threads/plan-steps.ts";
+import type { AgentMode } from "../../shared/settings/preferences.ts";
 import type { QueuedMessage } from "../../shared/threads/queue.ts";
 import type {
   RaceRequest,
@@ -24,6 +24,7 @@ import { RefusedImages } from "./requests/refused-images.ts";
 import { followAgents } from "./runs/run-events.ts";
 import type { RunOutcome } from "./runs/run-outcome.ts";
 import { sendMessage } from "./runs/send-message.ts";
+import { setThreadMode } from "./runs/set-thread-mode.ts";
 import { type Race, startRace } from "./runs/start-race.ts";
 import { startThread } from "./runs/start-thread.ts";
 import { broadcastNotice, stopRunning, stopThread } from "./runs/stop-thread.ts";
@@ -44,7 +45,8 @@ export interface Engine {
   /** Answers how many were deleted. */
   deleteThreads(threadIds: readonly string[]): Promise<number>;
   pinMessage(threadId: string, itemId: string, isPinned: boolean): Promise<boolean>;
-  updateThreadPlan(threadId: string, steps: readonly PlanStep[]): Promise<void>;
+  /** Takes what is usable of the steps. */
+  updateThreadPlan(threadId: string, steps: unknown): Promise<void>;
   /** Without a pull request it goes. A note stands in the thread. */
   setThreadPr(threadId: string, pr: PullRequest | undefined, note?: string): Promise<void>;
   /** For a project's folder that was moved. Changes nothing and answers false while one of its threads runs. */
@@ -59,6 +61,10 @@ export interface Engine {
   sendMessage(request: SendMessageRequest): Promise<void>;
   /** Resolves when nothing of the run goes on any more. Without a note the thread says that it was stopped. */
   stopThread(threadId: string, note?: string): Promise<void>;
+  /** Also in the middle of a run. Answers how many of its pending approvals that settled. */
+  setThreadMode(threadId: string, mode: AgentMode): Promise<number>;
+  /** Answers false when it was not at work. */
+  stopSubagent(threadId: string, subagentId: string): boolean;
   /** Stops every running thread, each with this note. */
   stopRunning(note: string): Promise<void>;
   /** Tells all running threads something that concerns them. */
@@ -121,6 +127,8 @@ export function createEngine(options: EngineOptions): Engine {
     startRace: (request) => startRace(context, request),
     sendMessage: (request) => sendMessage(context, request),
     stopThread: (threadId, note) => stopThread(context, threadId, note),
+    setThreadMode: (threadId, mode) => setThreadMode(context, threadId, mode),
+    stopSubagent: (threadId, subagentId) => context.tools?.stopSubagent(threadId, subagentId) ?? false,
     stopRunning: (note) => stopRunning(context, note),
     broadcastNotice: (text, tone) => broadcastNotice(context, text, tone),
     ...queueOperations(context),

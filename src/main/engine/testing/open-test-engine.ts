@@ -43,7 +43,11 @@ export async function openTestEngine({ userData, replies = [], ...options }: Tes
     trash: async () => {},
     models: () => [],
     onRunEnd: (outcome) => outcomes.push(outcome),
-    approvals: { requestApproval: async () => ({ approved: true }), declineApprovals() {} },
+    approvals: {
+      requestApproval: async () => ({ approved: true }),
+      declineApprovals() {},
+      recheckThread: async () => 0,
+    },
     ...options,
   });
   onTestFinished(async () => {

@@ -1,0 +1,15 @@
+import type { AgentMode } from "../../../shared/settings/preferences.ts";
+import type { EngineContext } from "../engine-context.ts";
+
+/** Answers how many pending approvals of the thread the new mode settled. */
+export async function setThreadMode(
+  { approvals, threads }: EngineContext,
+  threadId: string,
+  mode: AgentMode,
+): Promise<number> {
+  const thread = threads.find(threadId);
+  if (!thread) return 0;
+  thread.mode = mode;
+  thread.change({ summary: { lastMode: mode } });
+  return (await approvals?.recheckThread(thread)) ?? 0;
+}
