@@ -17,11 +17,15 @@ import { StartupLog } from "./core/startup-log.ts";
 import { openSettings } from "./core/store/settings-store.ts";
 import { SystemIntegration } from "./core/system/system-integration.ts";
 import { Windows } from "./core/windows.ts";
+import { createEngine } from "./engine/engine.ts";
 import { aboutHandlers } from "./handlers/about.ts";
 import { bridgeScript } from "./handlers/answered-groups.ts";
+import type { AttachmentRules } from "./handlers/attachable-paths.ts";
 import { createConfirm } from "./handlers/confirm.ts";
 import { connectionHandlers } from "./handlers/connection.ts";
+import { queueHandlers } from "./handlers/queue.ts";
 import { settingsHandlers } from "./handlers/settings.ts";
+import { threadHandlers } from "./handlers/threads.ts";
 
 /* Every service of the main process, in the order in which they start. */
 
@@ -124,7 +128,7 @@ const system = new SystemIntegration({
   mainWindow: () => windows.main,
   showWindow: (threadId) => windows.showMainWindow(threadId),
   toggleQuickWindow: () => windows.toggleQuickWindow(),
-  runningThreads: () => [],
+  runningThreads: () => engine.runningThreads(),
   broadcast,
   logPath: env.TAVRINO_SYSTEM_LOG || env.ORVANE_SYSTEM_LOG,
 });
@@ -133,14 +137,24 @@ const models = new GatewayModels(settings);
 const account = new AccountMonitor({
   settings,
   broadcast,
-  runningTasks: () => 0,
+  runningTasks: () => engine.runningThreads().length,
   onAlerts: (alerts, current) =>
     announceAlerts(alerts, current, {
       prefs: settings.prefs(),
-      tellRunningTasks() {},
-      stopRunningTasks() {},
+      tellRunningTasks: (text) => engine.broadcastNotice(text),
+      stopRunningTasks: (note) => void engine.stopRunning(note),
       notify: (notice) => system.notify(notice),
     }),
+});
+
+const engine = createEngine({
+  settings,
+  emit: broadcast,
+  notify: (notice) => system.notify(notice),
+  trash: desktop.trash,
+  models: () => models.current(),
+  // What it cost shows at once; without an answer the next poll tells.
+  onRunEnd: () => void account.refresh().catch(() => {}),
 });
 
 const preferenceEffects: PreferenceEffects = {
@@ -161,7 +175,7 @@ const preferenceEffects: PreferenceEffects = {
         openAddress: (address) => void desktop.openAddress(address),
       }),
     ),
-  archiveOldTasks() {},
+  archiveOldTasks: () => void engine.autoArchive(settings.prefs().autoArchiveDays),
   applyFileLimits() {},
   recheckApprovals() {},
 };
@@ -173,15 +187,20 @@ desktop.onBeforeQuit(async () => {
   system.dispose();
   account.dispose();
   policy.dispose();
+  await engine.dispose();
   await settings.save();
 });
 
+// Nothing can be attached before the guard tells which folders hold keys.
+const attachmentRules: AttachmentRules = { userData, isSensitive: () => true };
 const confirm = createConfirm(desktop, () => windows.main);
 const channels = createChannels({
   handlers: {
     about: aboutHandlers(desktop, logsFolder),
     settings: settingsHandlers(settings, confirm),
     connection: connectionHandlers({ settings, policy, account, models }),
+    threads: threadHandlers({ engine, settings, attachmentRules, onFirstList() {} }),
+    queue: queueHandlers(engine),
   },
   windows,
   settings: settings.publicSettings,

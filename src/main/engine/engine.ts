@@ -40,6 +40,8 @@ import { ThreadRecords } from "./threads/thread-records.ts";
 export interface Engine {
   /** The latest first. */
   listThreads(): Promise<readonly ThreadSummary[]>;
+  /** From memory. */
+  runningThreads(): readonly ThreadSummary[];
   getThread(threadId: string): Promise<ThreadState | undefined>;
   updateThreads(threadIds: readonly string[], patch: ThreadPatch): Promise<void>;
   /** Answers how many were deleted. */
@@ -119,6 +121,7 @@ export function createEngine(options: EngineOptions): Engine {
 
   return {
     listThreads: () => threads.list(),
+    runningThreads: () => [...threads.live].filter(({ run }) => run).map(({ summary }) => summary),
     getThread: (threadId) => threads.get(threadId),
     deleteThreads: (threadIds) => deleteThreads(context, threadIds),
     ...threadOperations(context),
