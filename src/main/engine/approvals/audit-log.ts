@@ -1,0 +1,60 @@
+import { appendFile, type FileHandle, open } from "node:fs/promises";
+import { join } from "node:path";
+import type { AuditEntry, AuditLogInfo } from "../../../shared/threads/audit-log.ts";
+
+/**
+ * The file in which everything stands that agents wanted to do: one JSON record a line, only ever appended to.
+ * The work never waits for it, and goes on without a line that can't be written.
+ */
+export class AuditLog {
+  readonly path: string;
+  private writing: Promise<void> = Promise.resolve();
+
+  constructor(userData: string) {
+    this.path = join(userData, "audit.jsonl");
+  }
+
+  append(entry: AuditEntry): void {
+    const line = `${JSON.stringify(entry)}\n`;
+    this.writing = this.writing.then(() => appendFile(this.path, line, { mode: 0o600 }).catch(() => {}));
+  }
+
+  async info(): Promise<AuditLogInfo> {
+    const info = { path: this.path, entries: 0, bytes: 0 };
+    await this.withFile(async (file) => {
+      info.bytes = (await file.stat()).size;
+      for await (const line of file.readLines()) if (line.trim() !== "") info.entries++;
+    });
+    return info;
+  }
+
+  /** The oldest first, without lines that can't be read. */
+  async entries(): Promise<readonly AuditEntry[]> {
+    const entries: AuditEntry[] = [];
+    await this.withFile(async (file) => {
+      for await (const line of file.readLines()) {
+        try {
+          entries.push(JSON.parse(line));
+        } catch {
+          // Empty, or cut off by a full disk.
+        }
+      }
+    });
+    return entries;
+  }
+
+  /** Does nothing when nothing has been logged yet. */
+  private async withFile(use: (file: FileHandle) => Promise<void>): Promise<void> {
+    await this.writing;
+    const file = await open(this.path).catch((error: NodeJS.ErrnoException) => {
+      if (error.code === "ENOENT") return undefined;
+      throw error;
+    });
+    if (!file) return;
+    try {
+      await use(file);
+    } finally {
+      await file.close();
+    }
+  }
+}
