@@ -1,23 +1,22 @@
-import { StrictMode, useEffect, useState } from "react";
+import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
-import type { AboutInfo } from "../shared/system/about.ts";
+import { detectPlatform } from "../shared/system/platform.ts";
 import "./base/theme.css";
-import { LocaleProvider } from "./base/locale.tsx";
-
-function Start() {
-  const [about, setAbout] = useState<AboutInfo>();
-  useEffect(() => {
-    void window.orvane.aboutInfo().then(setAbout);
-  }, []);
-  return <main>{about && `Tavrino ${about.version}`}</main>;
-}
+import { MainWindow } from "./shell/main-window.tsx";
+import { createWorkbench } from "./shell/workbench/workbench.ts";
 
 const root = document.getElementById("root");
 if (!root) throw new Error("The page has no place for the interface.");
+if (detectPlatform() === "darwin") document.documentElement.classList.add("platform-mac");
+
+const query = new URLSearchParams(location.search);
+const workbench = createWorkbench(window.orvane, {
+  openFiles: { isDirty: () => false, dispose: () => {}, save: async () => false, reload: async () => [] },
+  drafts: { has: () => false, forget: () => {} },
+});
+workbench.open(query.get("thread"));
 createRoot(root).render(
   <StrictMode>
-    <LocaleProvider>
-      <Start />
-    </LocaleProvider>
+    <MainWindow workbench={workbench} />
   </StrictMode>,
 );

@@ -173,6 +173,7 @@ const Tab = memo(
     };
 
     return (
+      // biome-ignore lint/a11y/noStaticElementInteractions: the mouse finds here what the label and the menu offer
       <div
         role="presentation"
         data-key={key}

@@ -83,7 +83,7 @@ export function createPushes(
       }),
 
     async loadPending() {
-      addApprovals(await orvane.listApprovals());
+      if ("listApprovals" in orvane) addApprovals(await orvane.listApprovals());
       if ("browserState" in orvane) store.set({ browserState: await orvane.browserState() });
     },
 

@@ -57,6 +57,7 @@ export function createStartup(
   };
 
   const showFailedShortcuts = async () => {
+    if (!("shortcutStatus" in orvane)) return;
     const status = await orvane.shortcutStatus();
     if (status.global) toast("warn", translate("wb.app.globalShortcutFailed"));
     if (status.quick) toast("warn", translate("wb.app.quickShortcutFailed"));

@@ -170,6 +170,8 @@ export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; d
 
   return {
     store,
+    orvane,
+    openFiles: parts.openFiles,
     toast,
     tabs,
     files,

@@ -1,0 +1,41 @@
+import { useEffect } from "react";
+import { applyAppearance, onColorSchemeChange } from "../base/appearance.ts";
+import { LocaleProvider } from "../base/locale.tsx";
+import { useStore } from "../base/store.ts";
+import { FullAccessDialog } from "./dialogs/full-access-dialog.tsx";
+import { SuggestedInstructions } from "./dialogs/suggested-instructions.tsx";
+import { WorkbenchDialogs } from "./dialogs/workbench-dialogs.tsx";
+import { Frame } from "./frame/frame.tsx";
+import { ToastBox } from "./frame/toast.tsx";
+import { WindowTabs } from "./tab-bar/window-tabs.tsx";
+import { TopBar } from "./top-bar/top-bar.tsx";
+import { WorkbenchContext } from "./workbench/use-workbench.ts";
+import type { Workbench } from "./workbench/workbench.ts";
+
+/** The main window, and every window that was opened for one task. */
+export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
+  const settings = useStore(workbench.store, (state) => state.settings);
+  const { accent, motion } = settings ?? {};
+
+  useEffect(() => {
+    if (!accent || !motion) return;
+    const apply = () => applyAppearance({ accent, motion });
+    apply();
+    return onColorSchemeChange(apply);
+  }, [accent, motion]);
+
+  return (
+    <LocaleProvider {...(settings && { localeChoice: settings.locale })}>
+      <WorkbenchContext value={workbench}>
+        <Frame sidebar={(hideButton) => <div>{hideButton}</div>}>
+          <TopBar />
+          <WindowTabs />
+          <ToastBox />
+        </Frame>
+        <FullAccessDialog />
+        <WorkbenchDialogs />
+        <SuggestedInstructions />
+      </WorkbenchContext>
+    </LocaleProvider>
+  );
+}
