@@ -9,6 +9,8 @@ import type { RunEnding } from "./runs/run-outcome.ts";
 export class Run {
   /** The person's message; absent while it is still open whether the run may begin at all. */
   itemId?: string;
+  /** The message, as long as the agent has not got it. */
+  undelivered?: string;
   /** Absent while the agent works. */
   ending?: RunEnding;
   /** The person has agreed to the plan that the agent proposed. */

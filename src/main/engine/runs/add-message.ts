@@ -44,6 +44,7 @@ export function addMessage(
   const notices = changeNotices(thread, modelId, effort);
   const item = { ...userItem(message), at: now };
   run.itemId = item.id;
+  run.undelivered = message.prompt + (message.attachments?.text ?? "");
   thread.mode = mode;
   thread.change({
     items: [...state.items, ...notices, item],

@@ -32,6 +32,11 @@ export function endRun(
 
   if (note) thread.addNotice(note);
   // An agent that has had its last word was reported then.
+  if (run.undelivered !== undefined) {
+    const message = { role: "user", content: run.undelivered } as const;
+    // The next message may well be "go on".
+    thread.change({ seedMessages: [...(thread.state.seedMessages ?? []), message] });
+  }
   const hadLastWord = run.ending !== undefined;
   if (!hadLastWord) reportEnd(context, thread, run, ending);
   thread.change({ running: false });

@@ -1,3 +1,4 @@
+import { untilAborted } from "../../../agent/until-aborted.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
@@ -17,7 +18,7 @@ export async function giveToAgent(
   message: Message,
 ): Promise<void> {
   try {
-    const turn = await beginTurn(context, thread, run, message);
+    const turn = await untilAborted(run.signal, beginTurn(context, thread, run, message));
     void followTurn(context, thread, run, turn);
   } catch (error) {
     failRun(context, thread, run, error);

@@ -25,8 +25,9 @@ export async function beginTurn(
   message: Message,
 ): Promise<Turn> {
   const connection = modelConnection(context, thread);
-  const { session } = thread;
-  if (session && isSameConnection(session.connection, connection)) {
+  const { session, state } = thread;
+  const knowsAll = !state.seedMessages?.length;
+  if (session && knowsAll && isSameConnection(session.connection, connection)) {
     return goOn(context, thread, run, session, message);
   }
   const next = new AgentSession(connection);
@@ -82,13 +83,13 @@ async function open(
   return { end: turn };
 }
 
-/** What the agent was told in the thread's last session, or what took its place. */
+/** What was said in the thread's last session, and what an agent should know besides. */
 async function earlierMessages(
   { runtime }: EngineContext,
   { state }: LiveThread,
 ): Promise<readonly HistoryMessage[]> {
   const said = state.sessionId ? await runtime.readLiveMessages(state.sessionId) : undefined;
-  return said?.length ? said : (state.seedMessages ?? []);
+  return [...(said ?? []), ...(state.seedMessages ?? [])];
 }
 
 /** The prompt and the folder's state before the run, for both kinds of turn. */
@@ -111,6 +112,7 @@ async function prepare(
     request: { prompt: prompt.text, userImages: message.images, checkpoint },
     noteDelivery() {
       prompt.noteDelivery();
+      run.undelivered = undefined;
       session.runCount++;
       if (!isRepository) return;
       const checkpointOfRun = { sessionId: session.id, runCount: session.runCount };
