@@ -14,8 +14,10 @@ export interface Disk {
   realPath(path: string): string;
   /** What the path leads to, links followed; undefined when there is nothing. */
   entry(path: string): DiskEntry | undefined;
-  /** Hidden names included; nothing when the folder can't be read. */
-  list(folder: string): readonly FolderEntry[];
+  /** What lies in the folder, hidden names included; nothing when it can't be read. */
+  names(folder: string): readonly string[];
+  /** Those of the names that are symbolic links. */
+  links(folder: string): readonly string[];
   /** The text of a small file; empty when there is none. */
   text(path: string): string;
   /** True when git, started in the folder, could run a program that the repository names. */
@@ -29,11 +31,6 @@ export interface DiskEntry {
   readonly executable: boolean;
 }
 
-export interface FolderEntry {
-  readonly name: string;
-  readonly isLink: boolean;
-}
-
 /** Answers what the rules answer once they know all that they asked about. */
 export async function withDisk<Result>(
   hasRiskyGitConfig: (folder: string) => boolean | Promise<boolean>,
@@ -41,17 +38,19 @@ export async function withDisk<Result>(
 ): Promise<Result> {
   const realPaths = answers(findRealPath, resolve);
   const entries = answers(findEntry, () => undefined);
-  const lists = answers(findList, () => []);
+  const names = answers(findNames, () => []);
+  const links = answers(findLinks, () => []);
   const texts = answers(findText, () => "");
   const gitConfigs = answers(
     async (folder) => hasRiskyGitConfig(folder),
     () => false,
   );
-  const all = [realPaths, entries, lists, texts, gitConfigs];
+  const all = [realPaths, entries, names, links, texts, gitConfigs];
   const disk: Disk = {
     realPath: realPaths.to,
     entry: entries.to,
-    list: lists.to,
+    names: names.to,
+    links: links.to,
     text: texts.to,
     hasRiskyGitConfig: gitConfigs.to,
   };
@@ -99,9 +98,11 @@ async function findEntry(path: string): Promise<DiskEntry | undefined> {
   );
 }
 
-async function findList(folder: string): Promise<readonly FolderEntry[]> {
+const findNames = (folder: string): Promise<readonly string[]> => readdir(folder).catch(() => []);
+
+async function findLinks(folder: string): Promise<readonly string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  return entries.map((entry) => ({ name: entry.name, isLink: entry.isSymbolicLink() }));
+  return entries.filter((entry) => entry.isSymbolicLink()).map((entry) => entry.name);
 }
 
 async function findText(path: string): Promise<string> {

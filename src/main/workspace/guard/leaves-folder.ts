@@ -1,4 +1,5 @@
 import { isInside } from "../../../shared/node/paths.ts";
+import { couldBe, hasWildcard } from "./path-pattern.ts";
 import { fullPath, type Place } from "./place.ts";
 import type { Word } from "./read-command.ts";
 
@@ -12,15 +13,10 @@ export function leavesFolder({ text, glob }: Word, place: Place): boolean {
 
   const nameAt = text.lastIndexOf("/") + 1;
   const folder = text.slice(0, nameAt) || ".";
-  if (/[*?[]/.test(folder)) return true;
-  // Whatever the wildcards mean, the names that they find begin and end like this.
-  const parts = text.slice(nameAt).split(/[*?[](?:.*[*?\]])?/);
-  const [start = "", end = ""] = [parts.at(0), parts.at(-1)];
-  const links = disk.list(fullPath(folder, place)).filter((entry) => entry.isLink);
-  return (
-    leaves(folder) ||
-    links.some(({ name }) => name.startsWith(start) && name.endsWith(end) && leaves(`${folder}/${name}`))
-  );
+  if (hasWildcard(folder)) return true;
+  const pattern = text.slice(nameAt);
+  const links = disk.links(fullPath(folder, place)).filter((name) => couldBe(name, pattern));
+  return [folder, ...links.map((name) => `${folder}/${name}`)].some(leaves);
 }
 
 /** The same for an argument of which only "option=value" names a place. */

@@ -1,0 +1,32 @@
+import type { ShellWord } from "./shell-commands.ts";
+
+/** Beyond so many characters, a wildcard stands for everything between the braces. */
+const maxLength = 10_000;
+
+/** The words that a shell makes of "{a,b}"; of a range such as "{1..9}" this makes a wildcard. */
+export function expandBraces({ text, glob, dynamic }: ShellWord): readonly ShellWord[] {
+  let words: readonly string[] = [text];
+  let isWild = glob;
+  for (;;) {
+    if (words.length * text.length > maxLength) {
+      const outside = [text.slice(0, text.indexOf("{")), text.slice(text.lastIndexOf("}") + 1)];
+      return [{ text: outside.join("*"), glob: true, dynamic }];
+    }
+    const expanded = words.flatMap(expandOnce);
+    isWild ||= expanded.some((word) => word.includes("*"));
+    if (expanded.every((word, index) => word === words[index])) {
+      return words.map((word) => ({ text: word, glob: isWild, dynamic }));
+    }
+    words = expanded;
+  }
+}
+
+function expandOnce(word: string): readonly string[] {
+  for (const { 0: group, 1: inner = "", index } of word.matchAll(/\{([^{}]*)\}/g)) {
+    const choices = inner.includes(",") ? inner.split(",") : inner.includes("..") ? ["*"] : [];
+    if (choices.length === 0) continue;
+    const after = word.slice(index + group.length);
+    return choices.map((choice) => word.slice(0, index) + choice + after);
+  }
+  return [word];
+}

@@ -1,0 +1,286 @@
+import { expandBraces } from "./expand-braces.ts";
+import type { Redirect, ShellCommand, ShellWord } from "./shell-commands.ts";
+
+interface OpenWord {
+  text: string;
+  glob: boolean;
+  dynamic: boolean;
+  hasBraces: boolean;
+}
+
+interface HereDocument {
+  readonly end: string;
+  /** Quotes around its end keep expansions in it from counting. */
+  readonly isPlain: boolean;
+  readonly stripsTabs: boolean;
+}
+
+const newWord = (text = ""): OpenWord => ({ text, glob: false, dynamic: false, hasBraces: false });
+
+const wordEnds = " \t\r\n;|&<>()";
+const isSpecial = new Uint8Array(128);
+for (const char of `${wordEnds}'"\\$\`{*?[`) isSpecial[char.charCodeAt(0)] = 1;
+
+/** Deeper than anybody nests. What lies below is read as plain words. */
+const maxDepth = 20;
+
+/** One pass through a shell text. */
+export class ShellReader {
+  private readonly text: string;
+  private depth: number;
+  private at = 0;
+  private readonly commands: ShellCommand[] = [];
+  /** Texts of their own that the shell runs as well. */
+  private readonly codes: string[] = [];
+  /** Here-documents and the like: they run only when a shell gets them to read. */
+  private readonly documents: string[] = [];
+
+  constructor(text: string, depth = 0) {
+    this.text = text;
+    this.depth = depth;
+  }
+
+  readAll() {
+    while (this.at < this.text.length) this.readList(false);
+    return { commands: this.commands, codes: this.codes, documents: this.documents };
+  }
+
+  /** Reads past the parenthesis that closes the list, or to the end of the text. */
+  private readList(isArithmetic: boolean): void {
+    let words: ShellWord[] = [];
+    let redirects: Redirect[] = [];
+    let awaited: HereDocument[] = [];
+    let parentheses = 0;
+    let cases = 0;
+    const endCommand = () => {
+      if (words.length + redirects.length > 0) this.commands.push({ words, redirects });
+      words = [];
+      redirects = [];
+    };
+
+    while (this.at < this.text.length) {
+      const char = this.text.charAt(this.at);
+      if (char === " " || char === "\t" || char === "\r") {
+        this.at++;
+      } else if (char === "\n") {
+        this.at++;
+        endCommand();
+        for (const document of awaited) this.readHereDocument(document);
+        awaited = [];
+      } else if (char === "#" && !isArithmetic) {
+        this.at = this.positionOf("\n", this.at);
+      } else if (char === "<" || char === ">" || this.text.startsWith("&>", this.at)) {
+        const operator = this.take(/&>>?|<<<|<<-?|<>|<&|<|>>|>&|>\||>/y);
+        if (operator.length === 1 && this.text.charAt(this.at) === "(") {
+          this.readSubstitution(false);
+          words.push({ text: "$()", glob: false, dynamic: true });
+          continue;
+        }
+        // In arithmetic these are comparisons and shifts.
+        if (isArithmetic) continue;
+        this.take(/[ \t]+/y);
+        const start = this.at;
+        const target = this.readWord();
+        if (/^<<-?$/.test(operator)) {
+          const isPlain = /['"\\]/.test(this.text.slice(start, this.at));
+          awaited.push({ end: target.text, isPlain, stripsTabs: operator === "<<-" });
+        } else if (operator === "<<<") {
+          this.documents.push(target.text);
+        } else if (!(operator.endsWith("&") && /^(?:\d+|-)$/.test(target.text))) {
+          redirects.push({ writes: operator.includes(">"), target });
+        }
+      } else if (char === "(") {
+        endCommand();
+        parentheses++;
+        if (this.text.startsWith("((", this.at)) {
+          this.at++;
+          this.readSubstitution(true);
+        } else {
+          this.at++;
+        }
+      } else if (char === ")") {
+        this.at++;
+        endCommand();
+        if (parentheses > 0) parentheses--;
+        // In "case" a parenthesis ends a pattern.
+        else if (cases === 0) return;
+      } else if (char === ";" || char === "|" || char === "&") {
+        this.at++;
+        endCommand();
+      } else {
+        const word = this.readWord();
+        const isDescriptor = /[<>]/.test(this.text.charAt(this.at)) && /^\d+$/.test(word.text);
+        if (isDescriptor) continue;
+        if (words.length === 0 && word.text === "case") cases++;
+        if (words.length === 0 && word.text === "esac" && cases > 0) cases--;
+        if (word.hasBraces) words.push(...expandBraces(word));
+        else words.push(word);
+      }
+    }
+    endCommand();
+  }
+
+  /** From the opening parenthesis past the closing one. */
+  private readSubstitution(isArithmetic: boolean): void {
+    this.at++;
+    if (this.depth >= maxDepth) {
+      this.codes.push(this.text.slice(this.at).replace(/[^\w./~*-]+/g, " "));
+      this.at = this.text.length;
+      return;
+    }
+    this.depth++;
+    this.readList(isArithmetic);
+    this.depth--;
+  }
+
+  private readHereDocument({ end, isPlain, stripsTabs }: HereDocument): void {
+    const start = this.at;
+    let document = "";
+    let line = "";
+    while (this.at < this.text.length) {
+      document = this.text.slice(start, this.at);
+      const next = this.positionOf("\n", this.at);
+      line += this.text.slice(this.at, next).replace(/\r$/, "");
+      this.at = next + 1;
+      if ((stripsTabs ? line.replace(/^\t+/, "") : line) === end) break;
+      document = this.text.slice(start, this.at);
+      line = !isPlain && line.endsWith("\\") ? line.slice(0, -1) : "";
+    }
+    this.documents.push(document);
+    if (isPlain || !/[$`]/.test(document)) return;
+    const inner = new ShellReader(document, this.depth + 1);
+    inner.readQuoted(newWord(), "");
+    for (const command of inner.commands) this.commands.push(command);
+    for (const code of inner.codes) this.codes.push(code);
+  }
+
+  private readWord(): OpenWord {
+    const word = newWord();
+    for (;;) {
+      const start = this.at;
+      while (this.at < this.text.length && !isSpecial[this.text.charCodeAt(this.at)]) this.at++;
+      word.text += this.text.slice(start, this.at);
+      const char = this.text.charAt(this.at);
+      if (char === "(" && /[^=]$/.test(word.text) && this.text.charAt(this.at + 1) !== ")") {
+        // To some shells this is a choice between names.
+        this.readSubstitution(false);
+        word.text += "*";
+        word.glob = true;
+      } else if (char === "" || wordEnds.includes(char)) {
+        return word;
+      } else if (char === "\\") {
+        if (!this.take(/\\\r?\n/y)) word.text += this.take(/\\.?/sy).slice(1);
+      } else if (char === "'") {
+        const end = this.positionOf("'", this.at + 1);
+        word.text += this.text.slice(this.at + 1, end);
+        this.at = end + 1;
+      } else if (char === '"') {
+        this.at++;
+        this.readQuoted(word, '"');
+      } else if (char === "$" || char === "`") {
+        this.readExpansion(word, false);
+      } else {
+        this.at++;
+        word.text += char;
+        if (char === "{") word.hasBraces = true;
+        else word.glob = true;
+      }
+    }
+  }
+
+  /** Reads past the closing quote; without one, to the end of the text. */
+  private readQuoted(word: OpenWord, quote: '"' | ""): void {
+    while (this.at < this.text.length) {
+      word.text += this.take(/[^"\\$`]*/y);
+      const char = this.text.charAt(this.at);
+      if (char === "$" || char === "`") {
+        this.readExpansion(word, true);
+      } else if (char === "\\") {
+        const escaped = this.take(/\\.?/sy).slice(1);
+        if (escaped !== "\n") word.text += /["\\$`]/.test(escaped) ? escaped : `\\${escaped}`;
+      } else {
+        this.at++;
+        if (char === quote) return;
+        word.text += char;
+      }
+    }
+  }
+
+  private readExpansion(word: OpenWord, isQuoted: boolean): void {
+    word.dynamic = true;
+    if (this.text.startsWith("$(", this.at)) {
+      this.at++;
+      const isArithmetic = this.text.startsWith("((", this.at);
+      if (isArithmetic) this.at++;
+      this.readSubstitution(isArithmetic);
+      if (isArithmetic) this.take(/\)/y);
+      word.text += "$()";
+    } else if (this.text.startsWith("${", this.at)) {
+      this.at += 2;
+      this.readParameter(word, isQuoted);
+    } else if (this.take(/`/y)) {
+      const code = this.take(/[^`\\]*(?:\\.[^`\\]*)*/sy);
+      this.at++;
+      this.codes.push(code.replace(/\\([`\\$])/g, "$1"));
+      word.text += "$()";
+    } else if (!isQuoted && this.take(/\$'/y)) {
+      word.text += unescaped(this.take(/[^'\\]*(?:\\.[^'\\]*)*/sy));
+      this.at++;
+    } else {
+      this.at++;
+      // `$"a"` is a quoted text.
+      if (isQuoted || this.text.charAt(this.at) !== '"') word.text += "$";
+    }
+  }
+
+  /** From behind "${" past its end. */
+  private readParameter(word: OpenWord, isQuoted: boolean): void {
+    const inner = newWord();
+    this.depth++;
+    while (this.at < this.text.length && !this.take(/\}/y)) {
+      const char = this.text.charAt(this.at);
+      if (char === "$" || char === "`") {
+        if (this.depth < maxDepth) this.readExpansion(inner, isQuoted);
+        else this.at++;
+      } else if (char === '"') {
+        this.at++;
+        if (!isQuoted) this.readQuoted(inner, '"');
+      } else if (char === "'" && !isQuoted) {
+        const end = this.positionOf("'", this.at + 1);
+        inner.text += this.text.slice(this.at + 1, end);
+        this.at = end + 1;
+      } else {
+        inner.text += this.take(/\\.?|[^\\"'$`}]+|'/sy).replace(/^\\/, "");
+      }
+    }
+    this.depth--;
+    word.text += `\${${inner.text}}`;
+    // What stands in for a missing value can be the path that counts.
+    const standIn = /^[^-+=?]*[-+=?](.+)$/s.exec(inner.text)?.[1];
+    if (standIn) this.commands.push({ words: [newWord(standIn)], redirects: [] });
+  }
+
+  private take(pattern: RegExp): string {
+    pattern.lastIndex = this.at;
+    const found = pattern.exec(this.text)?.[0] ?? "";
+    this.at += found.length;
+    return found;
+  }
+
+  private positionOf(char: string, from: number): number {
+    const position = this.text.indexOf(char, from);
+    return position < 0 ? this.text.length : position;
+  }
+}
+
+/** The text that stands between the quotes of $'…'. */
+function unescaped(text: string): string {
+  return text.replace(
+    /\\(?:x([\da-f]{1,2})|u([\da-f]{1,4})|U([\da-f]{1,6})|([0-7]{1,3})|(.))/gis,
+    (...match) => {
+      const [, hex = "", short = "", long = "", octal = "", char = ""] = match;
+      const code = octal ? Number.parseInt(octal, 8) : Number.parseInt(hex || short || long, 16);
+      return char || String.fromCodePoint(Math.min(code, 0x10ffff));
+    },
+  );
+}
