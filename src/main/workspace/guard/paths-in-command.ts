@@ -1,0 +1,47 @@
+/** The paths that a command names, as far as its text tells. */
+import type { LocatedCommand } from "./located-commands.ts";
+import { couldBe, hasWildcard, unknown } from "./path-pattern.ts";
+import { fullPath, type Place } from "./place.ts";
+
+export interface NamedPath {
+  /** From the root, with its ".." left in. */
+  readonly path: string;
+  /** Holds wildcards or `unknown`. */
+  readonly isPattern: boolean;
+}
+
+export function pathsInCommand({ words, redirects, places }: LocatedCommand): readonly NamedPath[] {
+  return [...words, ...redirects.map((redirect) => redirect.target)].flatMap((word) =>
+    pathTexts(word.text).flatMap((text) => places.flatMap((place) => pathsOf(text, word.glob, place))),
+  );
+}
+
+/** Each part of the word that could be a path: "-fa", "--file=a", "name=@a", "host:a". */
+export function pathTexts(word: string): readonly string[] {
+  if (/^https?:\/\//i.test(word)) return [];
+  if (!/^-|[=@:,]/.test(word)) return [word];
+  const attached = /^-[^-]/.test(word) ? [word.slice(2)] : [];
+  const parts = [word, ...attached, ...word.split(/[=@:,]/), word.slice(word.indexOf("=") + 1)];
+  return [...new Set(parts)].filter((part) => part !== "" && !part.startsWith("-"));
+}
+
+function pathsOf(text: string, glob: boolean, place: Place): readonly NamedPath[] {
+  // A plain name stays in its folder, unless it is a link.
+  if (!text.includes("/") && text !== ".." && text !== "~") return linksLike(text, place.cwd, place);
+  // An unknown folder is most often some other one. Were it the home folder, the rest would tell.
+  const path = text.startsWith(`${unknown}/`)
+    ? place.home + text.slice(1).replaceAll(unknown, "*")
+    : fullPath(text, place);
+  const isPattern = (glob && hasWildcard(text)) || text.includes(unknown);
+  if (!isPattern) return [{ path, isPattern }];
+  const slash = path.lastIndexOf("/");
+  return [{ path, isPattern }, ...linksLike(path.slice(slash + 1), path.slice(0, slash), place)];
+}
+
+function linksLike(name: string, folder: string, { disk }: Place): readonly NamedPath[] {
+  if (hasWildcard(folder)) return [];
+  return disk
+    .links(folder)
+    .filter((link) => couldBe(link, name))
+    .map((link) => ({ path: `${folder}/${link}`, isPattern: false }));
+}
