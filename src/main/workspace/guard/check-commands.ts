@@ -1,0 +1,64 @@
+import { isInside } from "../../../shared/node/paths.ts";
+import { commandTools } from "../../../shared/threads/tool-names.ts";
+import { matchesAllowList } from "./command-lists.ts";
+import { isSensitive, mentionsSensitiveFolder } from "./guarded-paths.ts";
+import type { LocatedCommand } from "./located-commands.ts";
+import { unknown } from "./path-pattern.ts";
+import { allow, allowFor, ask, askFor } from "./permission.ts";
+import { fullPath, type Place } from "./place.ts";
+import { plainForms } from "./plain-form.ts";
+import { isReadOnlyCommand } from "./read-only.ts";
+import { isRiskyCommand } from "./risky-commands.ts";
+import { programName, programWords } from "./shell-commands.ts";
+import type { Check, CommandLine } from "./tool-call.ts";
+
+/** The command tools, in the modes that let them do something. */
+export const commands: Check = ({ mode, tool, commands, options, place }) => {
+  if (!commandTools.has(tool)) return undefined;
+  if (commands.some((command) => readsSensitiveFile(command, place))) {
+    return { ...askFor("core.permissions.ask.sensitiveFileRead"), strict: true };
+  }
+  if (commands.some((command) => couldRunRepositoryProgram(command, place))) {
+    return { ...askFor("core.permissions.ask.riskyCommand"), strict: true };
+  }
+  const areAll = (test: (command: CommandLine) => boolean) => commands.length > 0 && commands.every(test);
+  if (options.safeCommands && areAll(({ text }) => isReadOnlyCommand(text, place))) {
+    return allowFor("core.permissions.allow.readOnlyCommand");
+  }
+  if (areAll(({ text }) => matchesAllowList(text, options.allowList ?? [], place))) {
+    return allowFor("core.permissions.allow.allowedCommand");
+  }
+  if (mode !== "auto") return ask;
+  return areAll((command) => !isRiskyIn(command, place))
+    ? allow
+    : askFor("core.permissions.ask.riskyCommand");
+};
+
+export const readsSensitiveFile = ({ text, paths }: CommandLine, place: Place): boolean =>
+  mentionsSensitiveFolder(text, place) || paths.some((path) => isSensitive(path, place));
+
+/** It runs git, and the repository's configuration can make git run something else. */
+export const couldRunRepositoryProgram = ({ text, parts }: CommandLine, { disk }: Place): boolean =>
+  plainForms(text).some((form) => /(?:^|[\s;&|(/])git(?:\s|$)/.test(form)) &&
+  parts.some(({ places }) => places.some(({ cwd }) => disk.hasRiskyGitConfig(cwd)));
+
+/** Risky by its words, or because it writes outside the working folder. */
+export function isRiskyIn({ text, parts }: CommandLine, place: Place): boolean {
+  return isRiskyCommand(text) || parts.some((part) => writesOutside(part, place));
+}
+
+/** They write the files that they are given. */
+const writers: ReadonlySet<string> = new Set(["tee", "mv"]);
+
+function writesOutside(command: LocatedCommand, { cwd, disk }: Place): boolean {
+  const { words } = programWords(command);
+  const written = [
+    ...command.redirects.filter(({ writes }) => writes).map(({ target }) => target.text),
+    ...(writers.has(programName(words[0] ?? ""))
+      ? words.slice(1).filter((word) => !word.startsWith("-"))
+      : []),
+  ].filter((path) => !path.includes(unknown) && !/^\/dev\/(?:null|stdout|stderr|tty)$/.test(path));
+  return written.some((path) =>
+    command.places.some((place) => !isInside(disk.realPath(cwd), disk.realPath(fullPath(path, place)))),
+  );
+}

@@ -1,0 +1,308 @@
+import { chmod, mkdir, mkdtemp, realpath, symlink, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { beforeAll, expect, test } from "vitest";
+import { defaultIgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
+import { type AgentMode, agentModes } from "../../../shared/settings/preferences.ts";
+import { withDisk } from "./disk.ts";
+import { judgeCall } from "./judge-call.ts";
+import type { PermissionOptions } from "./permission.ts";
+
+/** The home folder holds the application's data, and in it the working folder of the task. */
+let home: string;
+let cwd: string;
+let data: string;
+
+beforeAll(async () => {
+  home = await realpath(await mkdtemp(join(tmpdir(), "judge-")));
+  data = join(home, ".config/Tavrino");
+  cwd = join(data, "worktrees/one");
+  const files = [
+    join(data, "settings.json"),
+    join(data, "worktrees/two/a.txt"),
+    join(home, ".ssh/id"),
+    join(home, "Documents/a.txt"),
+    join(home, "Downloads/a.pdf"),
+    join(cwd, "README.md"),
+    join(cwd, "src/a.ts"),
+    join(cwd, "tool"),
+    join(cwd, ".env"),
+  ];
+  for (const file of files) {
+    await mkdir(dirname(file), { recursive: true });
+    await writeFile(file, "x");
+  }
+  await chmod(join(cwd, "tool"), 0o755);
+  await symlink(join(home, ".ssh"), join(cwd, "keys"));
+  await symlink(join(home, ".ssh/id"), join(cwd, "key"));
+  await symlink(join(home, "Documents"), join(cwd, "docs"));
+});
+
+interface Case {
+  readonly options?: Partial<PermissionOptions>;
+  readonly hasRiskyGitConfig?: boolean;
+}
+
+const judge = (mode: AgentMode, tool: string, input: unknown, { options, hasRiskyGitConfig }: Case = {}) =>
+  withDisk(
+    () => hasRiskyGitConfig ?? false,
+    (disk) =>
+      judgeCall(
+        mode,
+        tool,
+        input,
+        { cwd, home, protectedPaths: [data], safeCommands: true, ...options },
+        disk,
+      ),
+  );
+
+/** "ask riskyCommand strict": the answer, the last part of the reason's key, the flags. */
+async function verdict(...args: Parameters<typeof judge>): Promise<string> {
+  const { action, reason, reasonKey, ...flags } = await judge(...args);
+  expect(reason === undefined).toBe(reasonKey === undefined);
+  return [action, reasonKey?.split(".").at(-1), ...Object.keys(flags)].filter(Boolean).join(" ");
+}
+
+const command = (text: string) => ({ commands: [text] });
+const steps = (app: string, ...list: readonly object[]) => ({ app, steps: list });
+
+/**
+ * The verdicts in the order of the modes: question, plan, ask, edits, debug, auto, full. "=" repeats the
+ * one before.
+ */
+type Row = readonly [tool: string, input: unknown, verdicts: string, theCase?: Case];
+
+const noMutations = "deny planNoMutations";
+const full = "allow fullAccess";
+const noSideEffects = "deny questionNoSideEffects";
+const onlyReading = "deny questionReadOnlyCommandsOnly";
+
+const rule = (level: "ask" | "deny") => ({ level, source: "Rule: a", text: "Never." });
+
+const rows: readonly Row[] = [
+  // Handed over to the person.
+  ["request_user_takeover", {}, "ask userTakeover|=|=|=|=|=|="],
+
+  // The person's own rules.
+  [
+    "run_commands",
+    command("rm a"),
+    "deny userRule|=|=|=|=|=|=",
+    { options: { guards: { delete: rule("deny") } } },
+  ],
+  [
+    "run_commands",
+    command("git push"),
+    `${onlyReading}|${noMutations}|ask userRule strict|=|=|=|=`,
+    { options: { guards: { push: rule("ask") } } },
+  ],
+  [
+    "computer_act",
+    steps("Mail", { action: "click", label: "Send" }),
+    "deny userRule|=|=|=|=|=|=",
+    { options: { guards: { send: rule("deny") } } },
+  ],
+
+  // Blocked commands.
+  [
+    "run_commands",
+    command("sudo 'RM' -rf /tmp/x"),
+    "deny blockedCommand|=|=|=|=|=|=",
+    { options: { blockList: ["rm -rf"] } },
+  ],
+  [
+    "run_applescript",
+    { script: "do shell script rm -rf x" },
+    "deny blockedCommand|=|=|=|=|=|=",
+    { options: { blockList: ["rm -rf"] } },
+  ],
+
+  // The application's data.
+  ["run_commands", command("cat ~/.config/Tavrino/settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
+  ["run_commands", command("cat ../../settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
+  ["run_commands", command("cd .. && cat two/a.txt"), "deny protectedDataDir|=|=|=|=|=|="],
+  ["run_commands", command("cat ~/.conf*/T*/settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
+  ["computer_script", { code: "open('~/.config/Tavrino')" }, "deny protectedDataDir|=|=|=|=|=|="],
+  ["write_to_file", { path: "../two/a.txt" }, "deny protectedDataDir|=|=|=|=|=|="],
+  ["read_files", { paths: ["../../settings.json"] }, "deny protectedDataDir|=|=|=|=|=|="],
+  ["search_files", { path: "~/.config" }, "deny protectedDataDir|=|=|=|=|=|="],
+
+  // Deletions that are hard to undo.
+  ["run_commands", command("rm -rf build"), `${noMutations}|=|ask criticalDelete strict critical|=|=|=|=`],
+  [
+    "computer_act",
+    steps("Finder", { action: "menu", path: ["Finder", "Empty Trash"] }),
+    `${noMutations}|=|ask criticalDelete strict critical|=|=|=|=`,
+  ],
+  [
+    "apply_patch",
+    "*** Delete File: a\n".repeat(6),
+    `${noMutations}|=|ask criticalDelete strict critical|=|=|=|=`,
+  ],
+
+  // Files that the person keeps to themselves.
+  ["read_file", { path: ".env" }, "deny denyReason|=|=|=|=|=|=", privately()],
+  ["read_file", {}, "deny unrecognizedReadTarget|=|=|=|=|=|=", privately()],
+  ["editor", { path: "src/../.env" }, "deny denyReason|=|=|=|=|=|=", privately()],
+  ["search_files", { path: "secrets/" }, "deny denyReason|=|=|=|=|=|=", privately()],
+  ["mcp__files__read", { name: "./.env" }, "deny denyReason|=|=|=|=|=|=", privately()],
+  ["run_commands", command("cat .env"), "deny commandOrvaneIgnored|=|=|=|=|=|=", privately()],
+  [
+    "run_commands",
+    command("rg x"),
+    `deny commandOrvaneIgnoredRisk|=|ask commandOrvaneIgnoredRisk|=|=|=|${full}`,
+    privately(),
+  ],
+
+  // What the files that keep others private say changes only with the person's yes.
+  ["editor", { path: ".tavrinoignore" }, `${noSideEffects}|${noMutations}|ask autoRunFile strict|=|=|=|=`],
+  [
+    "run_commands",
+    command("echo '!.env' >> .tavrinoignore"),
+    `${onlyReading}|${noMutations}|ask autoRunFile strict|=|=|=|=`,
+  ],
+
+  // Addresses.
+  ["fetch_web_content", { url: "ftp://a.example" }, "deny httpOnlyFetch|=|=|=|=|=|="],
+  [
+    "fetch_web_content",
+    { requests: [{ url: "https://b.a.example" }] },
+    "deny blockedSite|=|=|=|=|=|=",
+    { options: { blockedSites: ["a.example"] } },
+  ],
+  [
+    "fetch_web_content",
+    { url: "https://a.example" },
+    `${noSideEffects}|${noMutations}|ask|=|=|allow|${full}`,
+  ],
+  ["fetch_web_content", {}, `${noSideEffects}|${noMutations}|ask|=|=|allow|${full}`],
+
+  // Password managers and terminals.
+  ["computer_act", steps("1Password 8"), "deny personOnlyApp|=|=|=|=|=|="],
+  ["computer_script", { code: 'app( "Bitwarden").click()' }, "deny personOnlyApp|=|=|=|=|=|="],
+  ["computer_act", steps("iTerm2"), `deny commandApp|=|=|=|=|=|${full}`],
+
+  // Single tools.
+  ["browser_evaluate", {}, `deny scriptDisabledInMode|=|ask runScript|=|=|=|${full}`],
+  ["propose_plan", {}, `allow|=|ask plan|=|=|=|${full}`],
+  ["organize_files", {}, `${noMutations}|=|ask organizeFiles|=|=|=|${full}`],
+  ["update_plan", {}, "deny questionNoPlan|allow|=|=|=|=|="],
+  ["run_applescript", {}, `${noSideEffects}|${noMutations}|ask|=|=|ask runScript|${full}`],
+  ["browser_click", {}, `${noSideEffects}|${noMutations}|ask|=|=|allow|${full}`],
+  ["browser_read_text", {}, "allow|=|=|=|=|=|="],
+  ["unheard_of", {}, `${noSideEffects}|${noMutations}|ask|allow|=|=|${full}`],
+
+  // Tools of MCP servers.
+  ["mcp__a__b", {}, `deny questionNoMcp|deny planNoMcp|ask mcpToolServer|=|=|=|${full}`],
+  ["mcp__a__", {}, `deny questionNoMcp|deny planNoMcp|ask mcpTool|=|=|=|${full}`],
+  [
+    "mcp__a__b",
+    {},
+    `deny questionNoMcp|deny planNoMcp|allow alwaysAllowedMcp|=|=|=|${full}`,
+    { options: { mcpAlwaysAllow: ["global::a::b"] } },
+  ],
+  [
+    "mcp__a__b",
+    {},
+    `deny questionNoMcp|deny planNoMcp|ask mcpToolServer|=|=|=|${full}`,
+    { options: { mcpAlwaysAllow: ["global::a::b"], mcpOriginOf: () => undefined } },
+  ],
+
+  // Reading and searching.
+  ["read_file", { path: "README.md" }, "allow|=|=|=|=|=|="],
+  ["search_codebase", { queries: ["x"] }, "allow|=|=|=|=|=|="],
+  ["read_file", { file: 5 }, `deny unrecognizedReadTarget|=|ask unrecognizedReadTarget|=|=|=|${full}`],
+  ["read_file", { path: "~/.ssh/id" }, "deny sensitiveFolders|=|ask sensitiveFileRead|=|=|=|="],
+  ["read_file", { path: "keys/id" }, "deny sensitiveFolders|=|ask sensitiveFileRead|=|=|=|="],
+  ["search_files", { directory: "~/.aws" }, "deny sensitiveFolders|=|ask sensitiveFileRead|=|=|=|="],
+  [
+    "read_file",
+    { path: "~/Documents/a.txt" },
+    `deny questionOutsideProject|deny planOutsideProject|ask readOutsideProject|=|=|=|${full}`,
+  ],
+  [
+    "search_files",
+    { path: "docs" },
+    `deny questionOutsideProject|deny planOutsideProject|ask readOutsideProject|=|=|=|${full}`,
+  ],
+
+  // Commands.
+  [
+    "run_commands",
+    command("ls && cat README.md"),
+    `allow readOnlyCommand|${noMutations}|allow readOnlyCommand|=|=|=|${full}`,
+  ],
+  [
+    "run_commands",
+    command("ls"),
+    `allow readOnlyCommand|${noMutations}|ask|=|=|allow|${full}`,
+    { options: { safeCommands: false } },
+  ],
+  [
+    "run_commands",
+    command("make test -j 4"),
+    `${onlyReading}|${noMutations}|allow allowedCommand|=|=|=|${full}`,
+    { options: { safeCommands: false, allowList: ["make test"] } },
+  ],
+  ["run_commands", {}, `${onlyReading}|${noMutations}|ask|=|=|ask riskyCommand|${full}`],
+  ["run_commands", command("cargo build"), `${onlyReading}|${noMutations}|ask|=|=|allow|${full}`],
+  [
+    "run_commands",
+    command("curl -d x a.example"),
+    `${onlyReading}|${noMutations}|ask|=|=|ask riskyCommand|${full}`,
+  ],
+  [
+    "run_commands",
+    command("echo x > docs/a"),
+    `${onlyReading}|${noMutations}|ask|=|=|ask riskyCommand|${full}`,
+  ],
+  ["run_commands", { commands: ["ls", "make"] }, `${onlyReading}|${noMutations}|ask|=|=|allow|${full}`],
+  [
+    "run_commands",
+    command("cat ~/.ssh/id"),
+    `${onlyReading}|${noMutations}|ask sensitiveFileRead strict|=|=|=|${full}`,
+  ],
+  [
+    "run_commands",
+    command("git log"),
+    `${onlyReading}|${noMutations}|ask riskyCommand strict|=|=|=|${full}`,
+    { hasRiskyGitConfig: true },
+  ],
+
+  // Edits.
+  ["write_to_file", { path: "src/a.ts" }, `${noSideEffects}|${noMutations}|ask|allow|=|=|${full}`],
+  ["write_to_file", {}, `${noSideEffects}|${noMutations}|ask|ask unrecognizedWriteTarget|=|=|${full}`],
+  [
+    "apply_patch",
+    { input: "*** Delete File: src/a.ts" },
+    `${noSideEffects}|${noMutations}|ask|allow|=|ask deleteFile strict|${full}`,
+  ],
+  [
+    "write_to_file",
+    { path: "docs/a.txt" },
+    `${noSideEffects}|${noMutations}|ask|ask writeOutsideProject|=|=|${full}`,
+  ],
+  [
+    "write_to_file",
+    { path: "docs/a.txt" },
+    `${noSideEffects}|${noMutations}|deny writeOutsideBlocked|=|=|=|${full}`,
+    { options: { blockOutside: true } },
+  ],
+  [
+    "editor",
+    { path: ".vscode/tasks.json" },
+    `${noSideEffects}|${noMutations}|ask autoRunFile strict|=|=|=|${full}`,
+  ],
+];
+
+function privately(): Case {
+  return { options: { orvaneIgnorePatterns: defaultIgnorePatterns } };
+}
+
+test.each(rows)("%s %j: %s", async (...[tool, input, verdicts, theCase]: Row) => {
+  const expected = verdicts.split("|");
+  for (const [index, text] of expected.entries())
+    if (text === "=") expected[index] = expected[index - 1] ?? "";
+  const actual = await Promise.all(agentModes.map((mode) => verdict(mode, tool, input, theCase)));
+  expect(actual).toEqual(expected);
+});

@@ -1,0 +1,79 @@
+import type { AgentMode } from "../../../shared/settings/preferences.ts";
+import { commands } from "./check-commands.ts";
+import { computer, openOnComputer } from "./check-computer.ts";
+import { edits } from "./check-edits.ts";
+import {
+  browserActionsAndFetches,
+  everythingElse,
+  fileMoves,
+  freeToolsRun,
+  fullAccess,
+  mcpTools,
+  pageScripts,
+  planMode,
+  plans,
+  questionMode,
+  reads,
+  scripts,
+} from "./checks-by-mode.ts";
+import {
+  blockedCommands,
+  criticalDeletes,
+  fetchLimits,
+  handOver,
+  listsOfPrivateFiles,
+  personOnlyApps,
+  personsRules,
+  privateFiles,
+  protectedData,
+} from "./checks-for-every-mode.ts";
+import type { Disk } from "./disk.ts";
+import { ask, type PermissionDecision, type PermissionOptions } from "./permission.ts";
+import { placeOf } from "./place.ts";
+import { type Check, toolCall } from "./tool-call.ts";
+
+/** The first check that answers decides, so their order gives each mode its meaning. */
+const checks: readonly Check[] = [
+  handOver,
+  personsRules,
+  blockedCommands,
+  protectedData,
+  criticalDeletes,
+  listsOfPrivateFiles,
+  privateFiles,
+  fetchLimits,
+  personOnlyApps,
+  // Full access ends what comes above.
+  pageScripts,
+  plans,
+  fileMoves,
+  questionMode,
+  mcpTools,
+  freeToolsRun,
+  reads,
+  openOnComputer,
+  fullAccess,
+  planMode,
+  scripts,
+  browserActionsAndFetches,
+  computer,
+  commands,
+  edits,
+  everythingElse,
+];
+
+/** Judges a call by its text, the options, and what `disk` knows. */
+export function judgeCall(
+  mode: AgentMode,
+  tool: string,
+  input: unknown,
+  options: PermissionOptions,
+  disk: Disk,
+): PermissionDecision {
+  const call = toolCall(mode, tool, input, options, placeOf(options.cwd, disk, options));
+  for (const check of checks) {
+    const decision = check(call);
+    if (decision) return decision;
+  }
+  return ask;
+}

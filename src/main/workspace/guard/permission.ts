@@ -1,0 +1,64 @@
+import type { McpToolOrigin } from "../../../shared/settings/mcp-names.ts";
+import type { ArgumentsOf, MessageKey, PlainMessageKey } from "../../../shared/texts/message-types.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { Guards } from "./rule-guards.ts";
+
+/** What the person, the organisation and the thread say about the calls of an agent. */
+export interface PermissionOptions {
+  /** The thread's working folder. */
+  readonly cwd: string;
+  /** The person's home folder, unless another one is given. */
+  readonly home?: string;
+  readonly guards?: Guards;
+  /** Commands that never run. */
+  readonly blockList?: readonly string[];
+  /** Folders that no agent may touch. */
+  readonly protectedPaths?: readonly string[];
+  readonly orvaneIgnorePatterns?: readonly string[];
+  readonly blockedSites?: readonly string[];
+  /** Folders that the person named in the last message. */
+  readonly namedPaths?: readonly string[];
+  /** Read-only commands run without asking. */
+  readonly safeCommands?: boolean;
+  /** Commands that run without asking. */
+  readonly allowList?: readonly string[];
+  /** Nothing may be written outside the working folder. */
+  readonly blockOutside?: boolean;
+  /** Keys of MCP tools that run without asking. */
+  readonly mcpAlwaysAllow?: readonly string[];
+  readonly mcpOriginOf?: (tool: string) => McpToolOrigin | undefined;
+}
+
+export interface PermissionDecision {
+  readonly action: "allow" | "ask" | "deny";
+  /** In the person's language. */
+  readonly reason?: string;
+  /** The text that `reason` shows, for those who need to tell reasons apart. */
+  readonly reasonKey?: MessageKey;
+  /** An approved plan doesn't cover the call: the person must answer. */
+  readonly strict?: true;
+  /** A deletion that is hard to undo. */
+  readonly critical?: true;
+  /** In auto mode the model that reviews approvals may answer. */
+  readonly review?: true;
+}
+
+/** Takes the arguments that the text takes. */
+type Answer = <Key extends MessageKey>(
+  reason: Key,
+  ...parameters: [Key] extends [PlainMessageKey] ? [] : [parameters: ArgumentsOf<Key>]
+) => PermissionDecision;
+
+const answer =
+  (action: PermissionDecision["action"]): Answer =>
+  (reasonKey, ...parameters) => {
+    // The types of `translate` can't be followed for a key that is still open; those of `Answer` say the same.
+    const text = translate as (key: MessageKey, parameters: unknown) => string;
+    return { action, reason: text(reasonKey, parameters[0]), reasonKey };
+  };
+
+export const allow: PermissionDecision = { action: "allow" };
+export const ask: PermissionDecision = { action: "ask" };
+export const allowFor = answer("allow");
+export const askFor = answer("ask");
+export const denyFor = answer("deny");

@@ -1,0 +1,70 @@
+import { resolve } from "node:path";
+import { isRecord } from "../../../shared/is-record.ts";
+import type { AgentMode } from "../../../shared/settings/preferences.ts";
+import { commandsOfInput } from "../../../shared/threads/command-lines.ts";
+import { editedPaths } from "../../../shared/threads/patch-text.ts";
+import { pathsToRead } from "../../../shared/threads/tool-input.ts";
+import { commandTools, editTools, readTools, searchTools } from "../../../shared/threads/tool-names.ts";
+import { type LocatedCommand, locatedCommands } from "./located-commands.ts";
+import { type NamedPath, pathsInCommand } from "./paths-in-command.ts";
+import type { PermissionDecision, PermissionOptions } from "./permission.ts";
+import { fullPath, type Place } from "./place.ts";
+
+/** A call with everything that the checks want to know of it. */
+export interface ToolCall {
+  readonly mode: AgentMode;
+  /** In this mode nothing may be changed. */
+  readonly changesNothing: boolean;
+  readonly tool: string;
+  /** As it came: a patch may be a plain text. */
+  readonly input: unknown;
+  /** The input's fields; none when it is no record. */
+  readonly fields: Readonly<Record<string, unknown>>;
+  readonly options: PermissionOptions;
+  readonly place: Place;
+  readonly commands: readonly CommandLine[];
+  /** What an editing tool writes. */
+  readonly edited: readonly string[];
+  /** What a reading tool reads, or a search tool searches; undefined when that can't be told. */
+  readonly read: readonly string[] | undefined;
+}
+
+export interface CommandLine {
+  readonly text: string;
+  readonly parts: readonly LocatedCommand[];
+  readonly paths: readonly NamedPath[];
+}
+
+/** Answers the call, or leaves it to the next check. */
+export type Check = (call: ToolCall) => PermissionDecision | undefined;
+
+export function toolCall(
+  mode: AgentMode,
+  tool: string,
+  input: unknown,
+  options: PermissionOptions,
+  place: Place,
+): ToolCall {
+  const fields = isRecord(input) ? input : {};
+  // The tools take ".." away before they follow links.
+  const full = (path: string) => resolve(fullPath(path, place));
+  const searched = [fields.path, fields.directory].find((path) => typeof path === "string" && path !== "");
+  const read = readTools.has(tool) ? pathsToRead(input) : typeof searched === "string" ? [searched] : [];
+  return {
+    mode,
+    changesNothing: mode === "plan" || mode === "question",
+    tool,
+    input,
+    fields,
+    options,
+    place,
+    commands: commandTools.has(tool) ? commandsOfInput(input).map((text) => commandLine(text, place)) : [],
+    edited: editTools.has(tool) ? editedPaths(input).map(full) : [],
+    read: readTools.has(tool) || searchTools.has(tool) ? read?.map(full) : undefined,
+  };
+}
+
+function commandLine(text: string, place: Place): CommandLine {
+  const parts = locatedCommands(text, place);
+  return { text, parts, paths: parts.flatMap(pathsInCommand) };
+}
