@@ -1,0 +1,137 @@
+import { runChild } from "../../../shared/node/run-child.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { gitEnvironment, safeSettings } from "./git-environment.ts";
+import {
+  type GitPlace,
+  GitUnavailable,
+  type Inspection,
+  inspectRepository,
+  placeArguments,
+} from "./inspect-repository.ts";
+
+export interface GitOptions {
+  readonly input?: string | Uint8Array;
+  readonly signal?: AbortSignal;
+  readonly timeoutMs?: number;
+  /** The most that is kept of the output. Git is ended when it writes more. */
+  readonly maxBytes?: number;
+  /** Configuration for this call, such as { "core.autocrlf": "false" }. */
+  readonly settings?: Readonly<Record<string, string>>;
+  /** For a repository that lies elsewhere. The folder is its working tree. */
+  readonly gitDir?: string;
+  readonly env?: Readonly<Record<string, string>>;
+}
+
+export interface GitResult {
+  readonly code: number;
+  /** As git wrote it: what is in a patch can have any encoding. */
+  readonly stdout: Buffer;
+  /** In English, whatever the person's language is. */
+  readonly stderr: string;
+  /** There was more output than allowed. What is here must not be used as a patch. */
+  readonly isCut: boolean;
+}
+
+const megabyte = 1024 * 1024;
+
+/**
+ * Runs git in a folder whose repository nobody has checked: nothing in it makes git run another program.
+ * The answer tells every outcome, also that git is missing.
+ */
+export async function runGit(
+  folder: string,
+  args: readonly string[],
+  options: GitOptions = {},
+): Promise<GitResult> {
+  const place: GitPlace = { folder, gitDir: options.gitDir };
+  try {
+    const env = await safeGitEnvironment(place, options.settings);
+    const child = await runChild("git", [...placeArguments(place), ...args], {
+      maxBytes: 40 * megabyte,
+      ...options,
+      // A folder that is gone then fails in git's words. Git goes there itself.
+      cwd: "/",
+      env: { ...env, ...options.env },
+    });
+    return {
+      code: child.code ?? (child.ended === "timeout" ? 124 : 1),
+      stdout: child.stdout,
+      stderr: child.stderr.toString(),
+      isCut: child.ended === "limit",
+    };
+  } catch (error) {
+    if (!(error instanceof GitUnavailable)) throw error;
+    return { code: 128, stdout: Buffer.alloc(0), stderr: error.message, isCut: false };
+  } finally {
+    // A checkout can have changed a file that the configuration includes.
+    underWay.delete(keyOf(place));
+  }
+}
+
+/** Answers the output, or throws what git said. */
+export async function runGitChecked(
+  folder: string,
+  args: readonly string[],
+  options?: GitOptions,
+): Promise<Buffer> {
+  const { code, stdout, stderr, isCut } = await runGit(folder, args, options);
+  if (code === 0 && !isCut) return stdout;
+  const lastLines = stderr.trim().split("\n").slice(-3).join(" ");
+  throw new Error(lastLines || translate("core.git.errors.subcommandFailed", { subcommand: args[0] ?? "" }));
+}
+
+/** For commands that talk to a server. */
+export async function runNetworkGit(
+  folder: string,
+  args: readonly string[],
+  { timeoutMs = 45_000, settings }: Pick<GitOptions, "timeoutMs" | "settings"> = {},
+): Promise<GitResult> {
+  // Without a display, no helper opens a window to ask for a password.
+  const env = { DISPLAY: "" };
+  const result = await runGit(folder, args, { timeoutMs, settings, env, maxBytes: 4 * megabyte });
+  if (result.code !== 124) return result;
+  return { ...result, stderr: `${result.stderr}\n${translate("core.git.errors.networkTimeout")}` };
+}
+
+/** For other programs that run git in the folder. Rejects with `GitUnavailable`. */
+export async function safeGitEnvironment(
+  place: GitPlace,
+  settings: Readonly<Record<string, string>> = {},
+): Promise<NodeJS.ProcessEnv> {
+  const inspection = await inspectOnce(place);
+  return gitEnvironment(
+    [
+      ...inspection.settings,
+      ...safeSettings,
+      // Any folder with the right files in it would otherwise be taken for a repository.
+      { key: "safe.bareRepository", value: "explicit" },
+      ...Object.entries(settings).map(([key, value]) => ({ key, value })),
+    ],
+    inspection.workTree,
+  );
+}
+
+const underWay = new Map<string, Promise<Inspection>>();
+
+/** Calls that start together share one inspection. */
+function inspectOnce(place: GitPlace): Promise<Inspection> {
+  const key = keyOf(place);
+  const known = underWay.get(key);
+  if (known) return known;
+  const inspection = inspectRepository(place).finally(() => {
+    if (underWay.get(key) === inspection) underWay.delete(key);
+  });
+  underWay.set(key, inspection);
+  return inspection;
+}
+
+const keyOf = (place: GitPlace) => placeArguments(place).join("\0");
+
+export async function isWorkTree(folder: string): Promise<boolean> {
+  const { stdout } = await runGit(folder, ["rev-parse", "--is-inside-work-tree"]);
+  return stdout.toString().trim() === "true";
+}
+
+export async function hasCommits(folder: string): Promise<boolean> {
+  return (await runGit(folder, ["rev-parse", "--verify", "--quiet", "HEAD"])).code === 0;
+}
