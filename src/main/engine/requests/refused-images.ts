@@ -30,8 +30,9 @@ export class RefusedImages {
       const response = await base(url, request);
       if (response.ok || response.status >= 500) return response;
       const text = await response.text();
-      const body = isImageRefusal(text) ? replaceImages(JSON.parse(request.body)) : undefined;
-      if (!body) return new Response(text, response);
+      const refused: unknown = isImageRefusal(text) ? JSON.parse(request.body) : undefined;
+      const body = replaceImages(refused);
+      if (body === refused) return new Response(text, response);
       this.isRefused = true;
       onRefusal();
       return base(url, { ...request, body: JSON.stringify(body) });

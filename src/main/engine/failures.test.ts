@@ -1,0 +1,78 @@
+import { expect, test } from "vitest";
+import { refusals } from "../../../tools/gateway/refusals.ts";
+import type { Reply } from "../../../tools/gateway/reply.ts";
+import type { ThreadState } from "../../shared/threads/thread.ts";
+import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
+
+const errorsOf = ({ items }: ThreadState) =>
+  items.flatMap((item) => (item.kind === "notice" && item.tone === "error" ? [item.text] : []));
+
+const failures: Record<string, readonly [Reply, RegExp]> = {
+  ...Object.fromEntries(
+    Object.entries(refusals).map(([name, reply]) => [
+      `refuses (${name})`,
+      [
+        reply,
+        new RegExp(
+          `^HTTP ${reply.status}: .*"message":"${reply.body.error.message.replaceAll(/[().]/g, ".")}"`,
+        ),
+      ],
+    ]),
+  ),
+  "breaks off": [{ text: "So far, so good", breakAfter: 6 }, /broke off/],
+  "sends half a line": [{ text: "So far, so good", breakAfter: 6, breakBy: "half-line" }, /broke off/],
+};
+
+test.each(Object.entries(failures))(
+  "when the gateway %s, the thread says so once, keeps what had arrived and can go on",
+  async (_name, [reply, message]) => {
+    const { engine, gateway, request, idle, send, outcomes, notices, seen } = await openTestEngine({
+      replies: [reply, { text: "Now it works." }],
+    });
+    const threadId = await engine.startThread(request());
+    const failed = await idle(threadId);
+    expect(errorsOf(failed)).toEqual([expect.stringMatching(message)]);
+    expect(linesOf(failed).includes("assistant So far")).toBe(reply.breakAfter !== undefined);
+    expect(outcomes).toMatchObject([{ outcome: "error" }]);
+    expect(notices).toMatchObject([{ kind: "failed", threadId }]);
+
+    await send(threadId, "Go on");
+    const { items } = await seen(
+      threadId,
+      (thread) => !thread.running && linesOf(thread).includes("user Go on"),
+    );
+    expect(items.at(-1)).toMatchObject({ kind: "assistant", text: "Now it works.", streaming: false });
+    expect(gateway.chats.at(-1)?.messages[0]?.content).toMatch("Do it");
+  },
+);
+
+test("without a key the task says what is missing, and goes on with its message once there is one", async () => {
+  const { engine, gateway, request, idle, send, settings, seen } = await openTestEngine();
+  await settings.clearKey();
+  const threadId = await engine.startThread(request());
+  expect(errorsOf(await idle(threadId))).toEqual(["Set up the gateway connection and API key first."]);
+
+  await settings.setConnection(gateway.url, gateway.key);
+  gateway.answer({ text: "Hello." });
+  await send(threadId, "Go on");
+  await seen(threadId, (thread) => linesOf(thread).includes("assistant Hello."));
+  expect(gateway.chats[0]?.messages.map(({ content }) => String(content).split("\n")[0])).toEqual([
+    "Do it",
+    "Go on",
+  ]);
+});
+
+test("an account that can't send images goes on without them", async () => {
+  const { engine, gateway, request, idle } = await openTestEngine({
+    replies: [refusals.imageInput, { text: "I can't see it." }],
+  });
+  const threadId = await engine.startThread(request({ images: ["data:image/png;base64,aGk="] }));
+  expect(linesOf(await idle(threadId))).toEqual([
+    "user Do it",
+    expect.stringMatching("notice This account can't send images"),
+    "assistant I can't see it.",
+  ]);
+  expect(JSON.stringify(gateway.chats[1])).not.toContain("aGk=");
+  await idle(await engine.startThread(request({ images: ["data:image/png;base64,aGk="] })));
+  expect(JSON.stringify(gateway.chats[2])).not.toContain("aGk=");
+});

@@ -1,0 +1,119 @@
+import { expect, test } from "vitest";
+import type { ThreadState } from "../../shared/threads/thread.ts";
+import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
+
+const queued = ({ queue = [] }: ThreadState) => queue.map(({ prompt }) => prompt);
+const slow = { text: "Working on it.", pieceMs: 100 };
+
+test("messages that wait are sent one after another once the agent has had its last word", async () => {
+  const { engine, request, seen, send } = await openTestEngine({
+    replies: [slow, { text: "Second." }, { text: "Third." }],
+  });
+  const threadId = await engine.startThread(request({ prompt: "One" }));
+  await expect(send(threadId, "Now")).rejects.toThrow("The agent is still running.");
+  await send(threadId, "Three", { delivery: "queue" });
+  await send(threadId, "Two", { delivery: "queue" });
+  const [three] = (await engine.getThread(threadId))?.queue ?? [];
+  await engine.moveQueuedMessage(threadId, three?.id ?? "", 5);
+  await engine.updateQueuedMessage(threadId, three?.id ?? "", " Three! ");
+
+  const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Third."));
+  expect(linesOf(thread)).toEqual([
+    ...["user One", "assistant Working on it."],
+    ...["user Two", "assistant Second."],
+    ...["user Three!", "assistant Third."],
+  ]);
+  expect(queued(thread)).toEqual([]);
+});
+
+test("a stopped task keeps its queue until the person goes on with it", async () => {
+  const { engine, request, seen, send, gateway } = await openTestEngine({ replies: [slow] });
+  const threadId = await engine.startThread(request({ prompt: "One" }));
+  await seen(threadId, ({ items }) => items.length > 1);
+  await send(threadId, "Two", { delivery: "queue" });
+  await engine.stopThread(threadId);
+  expect(await engine.getThread(threadId)).toMatchObject({ queuePaused: true, running: false });
+
+  const removed = await engine.clearQueue(threadId);
+  await engine.restoreQueue(threadId, removed, 0, true);
+  gateway.answer({ text: "Second." });
+  await engine.resumeQueue(threadId);
+  await seen(threadId, (state) => linesOf(state).includes("assistant Second."));
+});
+
+test("a message that could not be sent is still in the queue, with the reason in the thread", async () => {
+  let isAllowed = true;
+  const { engine, request, seen, send } = await openTestEngine({
+    replies: [slow],
+    limits: {
+      async assertMayWork() {
+        if (!isAllowed) throw new Error("The limit is reached.");
+      },
+      enforce() {},
+    },
+  });
+  const threadId = await engine.startThread(request({ prompt: "One" }));
+  await send(threadId, "Two", { delivery: "queue" });
+  isAllowed = false;
+  const thread = await seen(threadId, ({ running, queuePaused }) => !running && queuePaused === true);
+  expect(queued(thread)).toEqual(["Two"]);
+  expect(linesOf(thread).slice(2)).toEqual([
+    "notice The queued message could not be sent and was put back in the queue: The limit is reached.",
+    "notice The limit is reached.",
+  ]);
+});
+
+test("an agent at work reads a steering message before its next request", async () => {
+  const { engine, gateway, request, seen, send } = await openTestEngine({
+    replies: [
+      { ...slow, toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }] },
+      { text: "Done." },
+    ],
+  });
+  const threadId = await engine.startThread(request());
+  await seen(threadId, ({ items }) => items.length > 1);
+  await send(threadId, "Be quick", { delivery: "steer" });
+  const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Done."));
+  expect(thread.items.find((item) => item.kind === "user" && item.steered)).toMatchObject({
+    text: "Be quick",
+  });
+  expect(gateway.chats[1]?.messages.at(-1)?.content).toBe("Be quick");
+});
+
+test("two messages at once begin one run, and the other one waits for its end", async () => {
+  const { engine, request, idle, seen, send, gateway } = await openTestEngine({
+    replies: [{ text: "One." }],
+  });
+  const threadId = await engine.startThread(request());
+  await idle(threadId);
+  gateway.answer({ text: "Two." }, { text: "Three." });
+  await Promise.all([send(threadId, "Second"), send(threadId, "Third")]);
+  const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Three."));
+  expect(linesOf(thread).slice(2)).toEqual([
+    "user Second",
+    "assistant Two.",
+    "user Third",
+    "assistant Three.",
+  ]);
+});
+
+test("a steering message that comes too late is the next one", async () => {
+  let finish = (_: never[]) => {};
+  const changes = new Promise<never[]>((resolve) => {
+    finish = resolve;
+  });
+  const { engine, request, seen, send } = await openTestEngine({
+    replies: [{ text: "One." }, { text: "Two." }],
+    snapshots: { snapshot: async () => "1a", changes: () => changes },
+  });
+  const threadId = await engine.startThread(request());
+  await seen(threadId, ({ finishedAt }) => finishedAt !== undefined);
+  await send(threadId, "Wait", { delivery: "steer" });
+  finish([]);
+  const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Two."));
+  expect(linesOf(thread).slice(2)).toEqual([
+    expect.stringMatching("notice The task has no live session to steer right now"),
+    "user Wait",
+    "assistant Two.",
+  ]);
+});
