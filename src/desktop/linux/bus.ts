@@ -40,14 +40,10 @@ export class Bus {
       const socket = connect(path);
       const connection = createConnection({ stream: socket, authMethods: ["EXTERNAL"] });
       const isConnected = await new Promise<boolean>((resolve) => {
-        const timer = setTimeout(resolve, timeoutMs, false);
         connection.on("connect", () => resolve(true));
         connection.on("error", () => resolve(false));
-        socket.on("close", () => {
-          clearTimeout(timer);
-          resolve(false);
-        });
-        connection.on("connect", () => clearTimeout(timer));
+        socket.on("close", () => resolve(false));
+        setTimeout(resolve, timeoutMs, false).unref();
       });
       if (isConnected) {
         const bus = new Bus(socket, connection);

@@ -36,9 +36,8 @@ type Secret = [session: Path, parameters: Buffer, value: Buffer, contentType: st
 async function findKey(bus: Bus, session: Session, request: KeyRequest): Promise<Buffer | undefined> {
   const search = { takes: "a{ss}", args: [attributes(request)], answers: "aoao" };
   const [unlocked, locked] = await bus.call<[Path[], Path[]]>({ ...service("SearchItems"), ...search });
-  if (unlocked.length === 0 && locked.length > 0) await unlock(bus, locked, request.onPrompt);
-
   if (unlocked.length + locked.length === 0) return undefined;
+  if (unlocked.length === 0) await unlock(bus, locked, request.onPrompt);
 
   const items = [...unlocked, ...locked].sort((a, b) => a.localeCompare(b, "en", { numeric: true }));
   const [secrets] = await bus.call<[[Path, Secret][]]>({

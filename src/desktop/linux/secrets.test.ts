@@ -1,5 +1,9 @@
+import { readFile } from "node:fs/promises";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { openPrivateBus, type PrivateBus } from "../../../tests/support/private-bus.ts";
+import { openPrivateDisplay } from "../../../tests/support/private-display.ts";
+import { startKeyring } from "../../../tests/support/start-keyring.ts";
+import { runChild } from "../../shared/node/run-child.ts";
 import { openSecrets } from "./secrets.ts";
 
 let privateBus: PrivateBus;
@@ -8,27 +12,14 @@ beforeEach(async () => {
 });
 afterEach(() => privateBus.close());
 
-/** The real keyring of a desktop. Without a password it stays locked. */
-async function startKeyring(password?: string): Promise<() => void> {
-  const args = ["--foreground", "--components=secrets", ...(password ? ["--unlock"] : [])];
-  const keyring = privateBus.start("gnome-keyring-daemon", args, { stdio: ["pipe", "ignore", "ignore"] });
-  keyring.stdin?.end(password);
-  const bus = await privateBus.connect();
-  await expect.poll(() => bus.hasOwner("org.freedesktop.secrets")).toBe(true);
-  return async () => {
-    keyring.kill();
-    await expect.poll(() => bus.hasOwner("org.freedesktop.secrets")).toBe(false);
-  };
-}
-
 test("what was sealed opens after a restart, and a changed byte is noticed", async () => {
-  const stop = await startKeyring("secret");
+  const stop = await startKeyring(privateBus, "secret");
   const before = await openSecrets(await privateBus.connect(), "App");
   expect(before.isAvailable).toBe(true);
   const sealed = before.encrypt("clé 🔑");
   await stop();
 
-  await startKeyring("secret");
+  await startKeyring(privateBus, "secret");
   const after = await openSecrets(await privateBus.connect(), "App");
   expect(after.decrypt(sealed)).toBe("clé 🔑");
   expect(after.encrypt("clé 🔑")).not.toEqual(sealed);
@@ -41,14 +32,45 @@ test("what was sealed opens after a restart, and a changed byte is noticed", asy
 });
 
 test("a locked keyring that nobody can be asked about is unavailable", async () => {
-  await startKeyring();
+  await startKeyring(privateBus);
   const secrets = await openSecrets(await privateBus.connect(), "App");
   expect(secrets.isAvailable).toBe(false);
   expect(() => secrets.encrypt("text")).toThrow();
 });
 
+test("a locked keyring asks the person for its password", async () => {
+  const stop = await startKeyring(privateBus, "secret");
+  const sealed = (await openSecrets(await privateBus.connect(), "App")).encrypt("text");
+  await stop();
+  await startKeyring(privateBus);
+
+  const display = await openPrivateDisplay();
+  const env = { ...privateBus.env, DISPLAY: display.name };
+  const service = "/usr/share/dbus-1/services/org.gnome.keyring.SystemPrompter.service";
+  const prompter = /^Exec=(.+)$/m.exec(await readFile(service, "utf8"))?.[1] ?? "";
+  privateBus.start(prompter, [], { env });
+  const bus = await privateBus.connect();
+  await expect.poll(() => bus.hasOwner("org.gnome.keyring.SystemPrompter")).toBe(true);
+
+  const opening = openSecrets(bus, "App");
+  let isOpen = false;
+  opening.then(() => {
+    isOpen = true;
+  });
+  // What is typed before the box is ready gets lost, in part or whole.
+  const type = async () => {
+    await runChild("xdotool", ["key", "ctrl+a"], { env });
+    await runChild("xdotool", ["type", "secret"], { env });
+    await runChild("xdotool", ["key", "Return"], { env });
+    return isOpen;
+  };
+  await expect.poll(type, { interval: 500, timeout: 12_000 }).toBe(true);
+  expect((await opening).decrypt(sealed)).toBe("text");
+  await display.close();
+}, 15_000);
+
 test("a question to which the person does not react does not hold the start up for ever", async () => {
-  await startKeyring();
+  await startKeyring(privateBus);
   const prompter = await privateBus.connect();
   let questions = 0;
   const ask = () => {
@@ -66,7 +88,7 @@ test("a question to which the person does not react does not hold the start up f
 });
 
 test("a keyring that answers after the start went on still counts", async () => {
-  await startKeyring("secret");
+  await startKeyring(privateBus, "secret");
   const secrets = await openSecrets(await privateBus.connect(), "App", { keyringMs: 0, personMs: 0 });
   expect(secrets.isAvailable).toBe(false);
   await expect.poll(() => secrets.isAvailable).toBe(true);
