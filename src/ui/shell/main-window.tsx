@@ -7,6 +7,7 @@ import { SuggestedInstructions } from "./dialogs/suggested-instructions.tsx";
 import { WorkbenchDialogs } from "./dialogs/workbench-dialogs.tsx";
 import { Frame } from "./frame/frame.tsx";
 import { ToastBox } from "./frame/toast.tsx";
+import { Sidebar } from "./sidebar/sidebar.tsx";
 import { WindowTabs } from "./tab-bar/window-tabs.tsx";
 import { TopBar } from "./top-bar/top-bar.tsx";
 import { WorkbenchContext } from "./workbench/use-workbench.ts";
@@ -27,7 +28,7 @@ export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
   return (
     <LocaleProvider {...(settings && { localeChoice: settings.locale })}>
       <WorkbenchContext value={workbench}>
-        <Frame sidebar={(hideButton) => <div>{hideButton}</div>}>
+        <Frame sidebar={(hideButton) => <Sidebar hideButton={hideButton} />}>
           <TopBar />
           <WindowTabs />
           <ToastBox />

@@ -1,0 +1,121 @@
+import type { DragEvent, KeyboardEvent, MouseEvent, ReactNode } from "react";
+import { IconButton } from "../../base/button.tsx";
+import { MoreIcon, PinIcon } from "../../base/icons.tsx";
+import { joinClasses } from "../../base/join-classes.ts";
+import { useLocale } from "../../base/locale.tsx";
+import styles from "./sidebar-row.module.css";
+
+export interface SidebarRowProps {
+  readonly name: string;
+  readonly title: string;
+  readonly className?: string;
+  readonly isCurrent?: boolean;
+  readonly isPressed?: boolean;
+  readonly isPinned: boolean;
+  readonly canPin?: boolean;
+  readonly isMenuOpen: boolean;
+  /** What stands at the end until the row's buttons take its place. */
+  readonly end?: ReactNode;
+  readonly children: ReactNode;
+  onOpen(event: MouseEvent | KeyboardEvent): void;
+  onRename(): void;
+  onPin(): void;
+  onMenu(x: number, y: number, fromButton?: boolean): void;
+  onKey?(event: KeyboardEvent<HTMLElement>): void;
+  readonly drag?: {
+    readonly isDragged: boolean;
+    readonly mark: "before" | "after" | undefined;
+    onDragStart(event: DragEvent): void;
+    onDragOver(event: DragEvent): void;
+    onDrop(event: DragEvent): void;
+    onDragEnd(): void;
+  };
+}
+
+/** What project rows and task rows have in common: keys, menu, pin, and buttons that show on demand. */
+export function SidebarRow(props: SidebarRowProps) {
+  const { name, isPinned, isMenuOpen, drag, onMenu } = props;
+  const { t, dir } = useLocale();
+
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.target !== event.currentTarget) return;
+    const { left, right, bottom } = event.currentTarget.getBoundingClientRect();
+    if (event.key === "Enter" || event.key === " ") props.onOpen(event);
+    else if (event.key === "F2") props.onRename();
+    else if (event.key === "ContextMenu" || (event.key === "F10" && event.shiftKey)) {
+      onMenu(dir === "ltr" ? left + 24 : right - 24, bottom);
+    } else return props.onKey?.(event);
+    event.preventDefault();
+  };
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a button may not hold the row's own buttons
+    <div
+      role="button"
+      tabIndex={0}
+      title={props.title}
+      aria-pressed={props.isPressed}
+      aria-current={props.isCurrent || undefined}
+      draggable={drag !== undefined}
+      className={joinClasses(
+        styles.row,
+        props.isCurrent && styles.current,
+        props.isPressed && styles.pressed,
+        isMenuOpen && styles.menuOpen,
+        drag?.isDragged && styles.dragged,
+        drag?.mark && styles[drag.mark],
+        props.className,
+      )}
+      onClick={props.onOpen}
+      onDoubleClick={props.onRename}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        onMenu(event.clientX, event.clientY);
+      }}
+      onKeyDown={onKeyDown}
+      onDragStart={drag?.onDragStart}
+      onDragOver={drag?.onDragOver}
+      onDrop={drag?.onDrop}
+      onDragEnd={drag?.onDragEnd}
+    >
+      <div className={styles.content}>{props.children}</div>
+      {props.end && <span className={styles.end}>{props.end}</span>}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps presses from reaching the row */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: keys go to the buttons themselves */}
+      <span
+        className={joinClasses(styles.buttons, isPinned && styles.hasPin)}
+        onClick={(event) => event.stopPropagation()}
+        onDoubleClick={(event) => event.stopPropagation()}
+      >
+        {props.canPin !== false && (
+          <IconButton
+            isSmall
+            tabIndex={-1}
+            aria-pressed={isPinned}
+            className={styles.pin}
+            label={t(isPinned ? "wb.sidebar.itemUnpinLabel" : "wb.sidebar.itemPinLabel", { name })}
+            hint={t(isPinned ? "wb.sidebar.unpin" : "wb.sidebar.pinToTop")}
+            onClick={props.onPin}
+          >
+            <PinIcon size={15} fill={isPinned ? "currentColor" : "none"} />
+          </IconButton>
+        )}
+        <IconButton
+          isSmall
+          tabIndex={-1}
+          aria-haspopup="menu"
+          aria-expanded={isMenuOpen}
+          className={styles.more}
+          label={t("wb.sidebar.optionsFor", { name })}
+          hint={t("wb.sidebar.options")}
+          onClick={(event) => {
+            const { left, right, bottom } = event.currentTarget.getBoundingClientRect();
+            onMenu(dir === "ltr" ? right : left, bottom + 4, true);
+          }}
+        >
+          <MoreIcon />
+        </IconButton>
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,97 @@
+import { type ReactNode, useMemo, useState } from "react";
+import { BrandMark } from "../../base/brand-mark.tsx";
+import { Button } from "../../base/button.tsx";
+import { ContextMenuPopup } from "../../base/context-menu.tsx";
+import { GearIcon, PlusIcon } from "../../base/icons.tsx";
+import { useLocale } from "../../base/locale.tsx";
+import { Dot } from "../../base/marks.tsx";
+import { isConnected } from "../workbench/derived.ts";
+import type { WorkbenchState } from "../workbench/state.ts";
+import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
+import { ProjectList } from "./project-list.tsx";
+import { useRowMenu } from "./row-menu.ts";
+import styles from "./sidebar.module.css";
+import { TaskList } from "./task-list.tsx";
+
+export function Sidebar({
+  hideButton,
+  footer,
+}: {
+  readonly hideButton: ReactNode;
+  readonly footer?: ReactNode;
+}) {
+  const { t } = useLocale();
+  const { tabs } = useWorkbench();
+  return (
+    <nav className={styles.sidebar} aria-label={t("wb.sidebar.navLabel")}>
+      <div className={styles.strip}>
+        <span className={styles.brand}>
+          <BrandMark size={20} />
+          {t("app.name")}
+        </span>
+        {hideButton}
+      </div>
+      <Button look="primary" className={styles.newTask} icon={<PlusIcon size={14} />} onClick={tabs.newTask}>
+        {t("wb.sidebar.newTask")}
+      </Button>
+      <Lists />
+      {footer ?? <SettingsFooter />}
+    </nav>
+  );
+}
+
+function Lists() {
+  const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
+  // A menu on a single row selects it only for as long as it is open.
+  const slot = useRowMenu(() => setSelection((ids) => (ids.size > 1 ? ids : new Set())));
+  const summaries = useWorkbenchState((state) => state.summaries);
+  const running = useWorkbenchState(runningIds);
+  const waiting = useWorkbenchState(waitingIds);
+  const runningSet = useMemo(() => new Set(running.split(" ")), [running]);
+  const waitingSet = useMemo(() => new Set(waiting.split(" ")), [waiting]);
+  const busyIds = useMemo(() => new Set([...runningSet, ...waitingSet]), [runningSet, waitingSet]);
+  const known = useMemo(
+    () => new Set(summaries.filter(({ id }) => selection.has(id)).map(({ id }) => id)),
+    [summaries, selection],
+  );
+  return (
+    <>
+      <ProjectList slot={slot} busyIds={busyIds} />
+      <TaskList
+        slot={slot}
+        runningIds={runningSet}
+        waitingIds={waitingSet}
+        selection={known}
+        onSelect={setSelection}
+      />
+      {slot.menu && <ContextMenuPopup key={slot.menu.owner} {...slot.menu} onClose={slot.close} />}
+    </>
+  );
+}
+
+/** As texts, so that a task that only streams does not draw the lists again. */
+const runningIds = ({ threadStates }: WorkbenchState): string =>
+  [...threadStates.values()].flatMap(({ running, summary }) => (running ? summary.id : [])).join(" ");
+const waitingIds = ({ approvals }: WorkbenchState): string =>
+  approvals.map(({ threadId }) => threadId).join(" ");
+
+function SettingsFooter() {
+  const { t } = useLocale();
+  const { openSettings } = useWorkbench();
+  const connected = useWorkbenchState(isConnected);
+  return (
+    <button
+      type="button"
+      className={styles.footer}
+      title={t(connected ? "wb.sidebar.connectedToGateway" : "wb.sidebar.noConnection")}
+      onClick={() => openSettings()}
+    >
+      <GearIcon />
+      <span>{t("wb.sidebar.settings")}</span>
+      <Dot
+        state={connected ? "on" : "off"}
+        label={t(connected ? "wb.sidebar.connected" : "wb.sidebar.disconnected")}
+      />
+    </button>
+  );
+}
