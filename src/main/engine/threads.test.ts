@@ -1,0 +1,67 @@
+import { rename, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
+
+test("renaming, pinning and archiving leave a task in its place of the list", async () => {
+  const { engine, request, idle } = await openTestEngine();
+  const older = await engine.startThread(request());
+  await idle(older);
+  const newer = await engine.startThread(request());
+  await idle(newer);
+  await engine.updateThreads([older], {
+    title: `  My\n  task ${"x".repeat(200)}`,
+    pinned: true,
+    archived: true,
+  });
+  await expect(engine.updateThreads([older], { title: " \n" })).rejects.toThrow("The title can't be empty.");
+  const threads = await engine.listThreads();
+  expect(threads.map(({ id }) => id)).toEqual([newer, older]);
+  expect(threads[1]).toMatchObject({ renamed: true, pinned: true, archived: true });
+  expect(threads[1]?.title).toMatch(/^My task x{112}$/);
+});
+
+test("a deleted task stops, and its file goes to the trash", async () => {
+  const trashed: string[] = [];
+  const { engine, request, settings, outcomes } = await openTestEngine({
+    replies: [{ waitMs: Number.POSITIVE_INFINITY }],
+    async trash(path) {
+      trashed.push(path);
+      await rename(path, `${path}.trashed`);
+    },
+  });
+  const threadId = await engine.startThread(request());
+  await engine.updateThreads([threadId], { pinned: true });
+  expect(await engine.deleteThreads([threadId])).toBe(1);
+  expect(outcomes).toMatchObject([{ outcome: "stopped" }]);
+  expect(trashed).toEqual([join(settings.userData, "threads", `${threadId}.json`)]);
+  expect(await engine.listThreads()).toEqual([]);
+  await engine.dispose();
+  await expect(stat(trashed[0] ?? "")).rejects.toThrow("ENOENT");
+});
+
+test("a task of a project that was moved works in the new folder", async () => {
+  const { engine, gateway, project, request, idle, seen, send } = await openTestEngine({
+    replies: [{ text: "One." }],
+  });
+  const threadId = await engine.startThread(request());
+  await idle(threadId);
+  await rename(project, `${project}-moved`);
+  expect(await engine.relinkProjectThreads(project, `${project}-moved`)).toBe(true);
+
+  gateway.answer({ toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }] }, { text: "Two." });
+  await send(threadId, "Read it");
+  const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Two."));
+  expect(linesOf(thread)).toContain("tool read_files done");
+  expect(gateway.chats.at(-1)?.messages[0]?.content).toMatch("Do it");
+});
+
+test("old tasks are archived, unless they are pinned", async () => {
+  const { engine, request, idle } = await openTestEngine();
+  const ids = [await engine.startThread(request()), await engine.startThread(request())];
+  await Promise.all(ids.map(idle));
+  await engine.updateThreads(ids.slice(1), { pinned: true });
+  expect(await engine.autoArchive(0)).toBe(0);
+  expect(await engine.autoArchive(1e-9)).toBe(1);
+  expect((await engine.listThreads()).map(({ archived }) => archived)).toEqual([undefined, true]);
+});
