@@ -46,7 +46,10 @@ function judgeOpening(target: string, app: string, call: ToolCall): PermissionDe
   const isBundle = /^(?:\/System)?\/Applications\/(?:[^/]+\/)?[^/]+\.app\/?$/i.test(localPath);
   const isAppByName = app === "" && (isBundle || /^[\p{L}\p{N} _-]+$/u.test(target));
   const appName = isAppByName ? withoutAppEnding(localPath.split("/").filter(Boolean).at(-1) ?? target) : app;
-  if (isAppByName && !isTerminalApp(appName) && (isAuto || mode === "full")) return allow;
+  const isProgram = localPath !== "" && isExecutableFile(named.path, place);
+  if (isAppByName && (isBundle || !isProgram) && !isTerminalApp(appName) && (isAuto || mode === "full")) {
+    return allow;
+  }
   if (mode === "full") return allowFor("core.permissions.allow.fullAccess");
 
   const isOtherAddress = /^[a-z][a-z\d+.-]*:/i.test(target) && !isWeb && !fileAddress.test(target);
@@ -55,7 +58,7 @@ function judgeOpening(target: string, app: string, call: ToolCall): PermissionDe
     /\.app(?:\/|$)/i.test(localPath) ||
     /\.app$/i.test(app) ||
     isOtherAddress ||
-    (localPath !== "" && isExecutableFile(named.path, place));
+    isProgram;
   if (runs) return { ...askFor("core.permissions.ask.openExecutable"), strict: true };
   if (!isAuto) return ask;
   const isHarmlessApp = app === "" || !isTerminalApp(app);

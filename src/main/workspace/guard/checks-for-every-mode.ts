@@ -22,7 +22,7 @@ import { ignoreFileNames } from "./ignore-files.ts";
 import { checkIgnored } from "./ignored-commands.ts";
 import { isIgnored, pathsInArguments } from "./ignored-paths.ts";
 import { toolCallIntents } from "./intents.ts";
-import { couldBe } from "./path-pattern.ts";
+import { couldBe, unknown } from "./path-pattern.ts";
 import { allowFor, askFor, denyFor } from "./permission.ts";
 import type { Place } from "./place.ts";
 import { isReadOnlyCommand } from "./read-only.ts";
@@ -129,8 +129,9 @@ export const listsOfPrivateFiles: Check = (call) => {
 function couldChangeIgnoreFile({ text, parts, paths }: CommandLine, place: Place): boolean {
   const words = parts.flatMap((part) => [...part.words, ...part.redirects.map(({ target }) => target)]);
   const isNamed =
-    words.some((word) => ignoreFileNames.some((name) => couldBe(name, programName(word.text)))) ||
-    paths.some(({ path, isPattern }) => !isPattern && isIgnoreFile(path, place));
+    words.some(({ text }) =>
+      ignoreFileNames.some((name) => text !== unknown && couldBe(name, programName(text))),
+    ) || paths.some(({ path, isPattern }) => !isPattern && isIgnoreFile(path, place));
   return isNamed && !isReadOnlyCommand(text, place);
 }
 

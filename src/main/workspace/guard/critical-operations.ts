@@ -71,7 +71,7 @@ function criticalRemoval({ words, places }: LocatedCommand): CriticalOperation |
   for (const { text, dynamic } of targets) {
     if (dynamic || /[$`]/.test(text)) return { code: "unknownTarget" };
     for (const place of places) {
-      const operation = criticalTarget(fullPath(text, place), place);
+      const operation = criticalTarget(fullPath(text, place), places[0] ?? place);
       if (operation) return operation;
     }
   }

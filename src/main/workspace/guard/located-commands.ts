@@ -4,7 +4,10 @@ import { type ShellCommand, type ShellWord, shellCommands } from "./shell-comman
 
 /** A command with what the text tells of its variables and of the folder that it runs in. */
 export interface LocatedCommand extends ShellCommand {
-  /** Behind "cd" a name means another file. Whether the command gets there isn't certain, so each folder counts. */
+  /**
+   * The working folder, then each folder that the line has changed to so far. Whether the command gets
+   * there isn't certain, so its names count in all of them.
+   */
   readonly places: readonly Place[];
 }
 
@@ -17,23 +20,23 @@ export function locatedCommands(text: string, place: Place): readonly LocatedCom
     ["PWD", place.cwd],
   ]);
   let places = [place];
-  return shellCommands(text).map(({ words, redirects }) => {
-    const command: LocatedCommand = {
-      words: words.map((word) => withValues(word, values)),
-      redirects: redirects.map(({ writes, target }) => ({ writes, target: withValues(target, values) })),
-      places,
-    };
-    const folder = nextFolder(command.words);
+  return shellCommands(text).map((command) => {
+    const words = command.words.map((word) => withValues(word, values));
+    const redirects = command.redirects.map(({ writes, target }) => ({
+      writes,
+      target: withValues(target, values),
+    }));
+    const folder = changedFolder(words);
     const last = places.at(-1) ?? place;
     if (folder !== undefined && places.length < maxPlaces) {
       places = [...places, { ...last, cwd: fullPath(folder, last) }];
     }
-    return command;
+    return { words, redirects, places };
   });
 }
 
 /** Where "cd a" or "git -C a" goes. */
-function nextFolder(words: readonly ShellWord[]): string | undefined {
+function changedFolder(words: readonly ShellWord[]): string | undefined {
   const at = words.findIndex(({ text }) => text === "cd" || text === "pushd" || text === "-C");
   if (at < 0) return undefined;
   return words.slice(at + 1).find(({ text }) => !text.startsWith("-"))?.text ?? "~";

@@ -12,7 +12,9 @@ export interface NamedPath {
 
 export function pathsInCommand({ words, redirects, places }: LocatedCommand): readonly NamedPath[] {
   return [...words, ...redirects.map((redirect) => redirect.target)].flatMap((word) =>
-    pathTexts(word.text).flatMap((text) => places.flatMap((place) => pathsOf(text, word.glob, place))),
+    pathTexts(word.text).flatMap((text) =>
+      places.flatMap((place) => pathsOf(text, word.glob, place, place === places[0])),
+    ),
   );
 }
 
@@ -25,9 +27,10 @@ export function pathTexts(word: string): readonly string[] {
   return [...new Set(parts)].filter((part) => part !== "" && !part.startsWith("-"));
 }
 
-function pathsOf(text: string, glob: boolean, place: Place): readonly NamedPath[] {
-  // A plain name stays in its folder, unless it is a link.
-  if (!text.includes("/") && text !== ".." && text !== "~") return linksLike(text, place.cwd, place);
+function pathsOf(text: string, glob: boolean, place: Place, isWorkingFolder: boolean): readonly NamedPath[] {
+  const isPlain = !text.includes("/") && text !== ".." && text !== "~";
+  // A plain name stays in the working folder, unless it is a link.
+  if (isPlain && isWorkingFolder) return linksLike(text, place.cwd, place);
   // An unknown folder is most often some other one. Were it the home folder, the rest would tell.
   const path = text.startsWith(`${unknown}/`)
     ? place.home + text.slice(1).replaceAll(unknown, "*")

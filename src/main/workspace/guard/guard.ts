@@ -1,0 +1,36 @@
+/** The guard's questions that need a look at the disk. Everything else in this folder is pure. */
+import type { AgentMode } from "../../../shared/settings/preferences.ts";
+import { hasDangerousGitConfig } from "../git/inspect-repository.ts";
+import { isSafeUnderPlan } from "./approved-plan.ts";
+import { type Disk, withDisk } from "./disk.ts";
+import { isSensitive } from "./guarded-paths.ts";
+import { judgeCall } from "./judge-call.ts";
+import { namedPathsFromText } from "./named-folders.ts";
+import type { PermissionDecision, PermissionOptions } from "./permission.ts";
+import { placeOf } from "./place.ts";
+import { toolCall } from "./tool-call.ts";
+
+const judged = <Result>(judge: (disk: Disk) => Result): Promise<Result> =>
+  withDisk(hasDangerousGitConfig, judge);
+
+/** Whether a tool call of an agent may run, needs the person's yes, or is refused. */
+export const decidePermission = (
+  mode: AgentMode,
+  tool: string,
+  input: unknown,
+  options: PermissionOptions,
+): Promise<PermissionDecision> => judged((disk) => judgeCall(mode, tool, input, options, disk));
+
+/** Whether an approved plan covers a call that would otherwise ask, and isn't marked "strict". */
+export const isCoveredByPlan = (tool: string, input: unknown, options: PermissionOptions): Promise<boolean> =>
+  judged((disk) =>
+    isSafeUnderPlan(toolCall("ask", tool, input, options, placeOf(options.cwd, disk, options))),
+  );
+
+/** The folders that the person names in a message; keys and passwords are never among them. */
+export const foldersNamedIn = (message: string): Promise<readonly string[]> =>
+  judged((disk) => namedPathsFromText(message, placeOf("/", disk)));
+
+/** A folder of keys, passwords or browser profiles. */
+export const isInSensitiveFolder = (path: string): Promise<boolean> =>
+  judged((disk) => isSensitive({ path, isPattern: false }, placeOf("/", disk)));
