@@ -1,0 +1,75 @@
+import { expect, test } from "vitest";
+import type { CheckRound, RunHooks } from "./engine-parts.ts";
+import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
+
+const edit = { toolCalls: [{ name: "editor", input: { path: "a.txt", old_text: "one", new_text: "two" } }] };
+
+test("checks look at the changes of every run, and what they find is mended before it ends", async () => {
+  const rounds: (number | undefined)[] = [];
+  const hooks: RunHooks = {
+    hooksFor: () => ({}),
+    async checkRun(_thread, run) {
+      const { round } = run.checkRound ?? {};
+      rounds.push(round);
+      const next: CheckRound = { round: 1, prompt: "Mend it", errorCount: 1, errorSummary: "a.txt: 1" };
+      return round === undefined ? next : undefined;
+    },
+  };
+  const { engine, request, seen, send, outcomes, notices } = await openTestEngine({
+    replies: [edit, { text: "Changed." }, { text: "Mended." }, { text: "Again." }, { text: "Mended again." }],
+    hooks,
+  });
+  const threadId = await engine.startThread(request());
+  await seen(threadId, ({ running, items }) => !running && items.length > 4);
+  await send(threadId, "Again");
+  const thread = await seen(threadId, ({ running, items }) => !running && items.length > 8);
+  expect(linesOf(thread)).toEqual([
+    ...["user Do it", "tool editor done", "assistant Changed.", "user Mend it", "assistant Mended."],
+    ...["user Again", "assistant Again.", "user Mend it", "assistant Mended again."],
+  ]);
+  expect(rounds).toEqual([undefined, 1, undefined, 1]);
+  expect(outcomes.map(({ outcome }) => outcome)).toEqual(["done", "done", "done", "done"]);
+  // The person hears of the task once it is really finished.
+  expect(notices).toHaveLength(2);
+});
+
+test("a run keeps the folder's state before and after it, also when it is stopped", async () => {
+  const taken: string[] = [];
+  const { engine, request, seen, send } = await openTestEngine({
+    replies: [edit, { text: "Changed." }, { waitMs: Number.POSITIVE_INFINITY }],
+    snapshots: {
+      snapshot: async (_folder, message) => `${taken.push(message.split(" ")[0] ?? "")}`,
+      changes: async () => [{ path: "a.txt", status: "M", additions: 1, deletions: 1 }],
+    },
+  });
+  const threadId = await engine.startThread(request());
+  const first = await seen(threadId, ({ running }) => !running);
+  expect(first.items[0]).toMatchObject({ run: { before: "1", after: "2", files: [{ path: "a.txt" }] } });
+  expect(first.summary.stats).toMatchObject({ lines: 2, log: [{ lines: 2, files: 1 }] });
+  await send(threadId, "Wait");
+  await seen(threadId, ({ items }) => items.some((item) => item.kind === "user" && item.run?.before === "3"));
+  await engine.stopThread(threadId);
+  await seen(threadId, ({ items }) => items.some((item) => item.kind === "user" && item.run?.after === "4"));
+  expect(taken).toEqual(["before", "after", "before", "after"]);
+});
+
+test("the steps of an answer in plan mode are the task's plan", async () => {
+  const text = "I would:\n\n1. Read the **code**\n   - all of it\n2. Change `a.txt`\n";
+  const { engine, request, idle } = await openTestEngine({ replies: [{ text }] });
+  const { plan } = await idle(await engine.startThread(request({ mode: "plan" })));
+  expect(plan).toEqual([
+    { title: "Read the code", status: "pending", detail: " - all of it" },
+    { title: "Change a.txt", status: "pending" },
+  ]);
+});
+
+test("a closed application says so in its running tasks", async () => {
+  const first = await openTestEngine({ replies: [{ text: "So far", breakAfter: 6, breakBy: "silence" }] });
+  const threadId = await first.engine.startThread(first.request());
+  await first.seen(threadId, ({ items }) => items.length > 1);
+  await first.engine.dispose();
+  const { engine } = await openTestEngine({ userData: first.settings.userData, gateway: first.gateway });
+  const thread = await engine.getThread(threadId);
+  expect(thread && linesOf(thread)).toEqual(["user Do it", "assistant So far", "notice The app was closed."]);
+  expect(thread).toMatchObject({ running: false, summary: { stats: { runs: 1 } } });
+});
