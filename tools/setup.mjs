@@ -16,7 +16,13 @@ const oldestNode = [20, 19];
 /** @type {readonly Need[]} */
 const toStart = [
   {
-    oneOf: ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "microsoft-edge"],
+    oneOf: [
+      process.env.TAVRINO_BROWSER || "chromium",
+      "chromium-browser",
+      "google-chrome",
+      "google-chrome-stable",
+      "microsoft-edge",
+    ],
     packages: ["chromium", "chromium-sandbox"],
   },
   { oneOf: ["git"], packages: ["git"] },
@@ -27,6 +33,7 @@ const toStart = [
 const toStartWithoutDisplay = [
   { oneOf: ["Xvfb"], packages: ["xvfb"] },
   { oneOf: ["openbox"], packages: ["openbox"] },
+  { oneOf: ["xprop"], packages: ["x11-utils"] },
 ];
 
 /** @type {readonly Need[]} */
