@@ -1,0 +1,59 @@
+import { lstat, readFile, readlink } from "node:fs/promises";
+import { join } from "node:path";
+import type { DiffHunk, ReviewDiff, ReviewFile } from "../../../shared/projects/changes.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { decodeText, diffFormat, parseDiff } from "./parse-diff.ts";
+import { hasCommits, isWorkTree, runGitChecked } from "./run-git.ts";
+
+const maxNewFiles = 300;
+const maxNewBytes = 512 * 1024;
+const maxNewLines = 400;
+
+/** What in the folder isn't staged, for the person to accept or reject. */
+export async function loadReview(folder: string): Promise<ReviewDiff> {
+  if (!(await isWorkTree(folder))) return { isGitRepo: false, hasCommits: false, files: [] };
+  const [hasCommit, diff, untracked] = await Promise.all([
+    hasCommits(folder),
+    runGitChecked(folder, ["diff-files", "--ours", ...diffFormat, "--relative"]),
+    listUntracked(folder),
+  ]);
+  const changed = parseDiff(diff).map((file) => ({
+    ...file,
+    hunks: file.hunks.map(({ index, header, lines }) => ({ index, header, lines })),
+  }));
+  const added = await Promise.all(untracked.slice(0, maxNewFiles).map((path) => readNewFile(folder, path)));
+  return {
+    isGitRepo: true,
+    hasCommits: hasCommit,
+    files: [...changed, ...added.filter((file) => file !== undefined)],
+  };
+}
+
+/** Files that git neither knows nor ignores. A repository of its own stands there as a folder with "/". */
+export async function listUntracked(folder: string, ...paths: readonly string[]): Promise<readonly string[]> {
+  const args = ["--literal-pathspecs", "ls-files", "--others", "--exclude-standard", "-z", "--", ...paths];
+  return (await runGitChecked(folder, args)).toString().split("\0").filter(Boolean);
+}
+
+/** An untracked file as git would show it. Nothing when it is gone, or no file. */
+export async function readNewFile(folder: string, path: string): Promise<ReviewFile | undefined> {
+  const bytes = await readEntry(join(folder, path));
+  if (!bytes) return undefined;
+  const file = { path, status: "A", additions: 0, deletions: 0, hunks: [], binary: false } as const;
+  if (bytes === "too large" || bytes.subarray(0, 8000).includes(0)) return { ...file, binary: true };
+  if (bytes.length === 0) return file;
+  const lines = decodeText(bytes.toString("latin1")).replace(/\n$/, "").split("\n");
+  const shown = lines.slice(0, maxNewLines).map((line) => `+${line}`);
+  const count = lines.length - shown.length;
+  const more = count > 0 ? [`+${translate("core.git.moreLines", { count })}`] : [];
+  const hunk: DiffHunk = { index: 0, header: `@@ -0,0 +1,${lines.length} @@`, lines: [...shown, ...more] };
+  return { ...file, additions: lines.length, hunks: [hunk] };
+}
+
+async function readEntry(path: string): Promise<Buffer | "too large" | undefined> {
+  const status = await lstat(path).catch(() => undefined);
+  // Git keeps where a link leads, not what is there.
+  if (status?.isSymbolicLink()) return readlink(path, "buffer");
+  if (!status?.isFile()) return undefined;
+  return status.size > maxNewBytes ? "too large" : readFile(path);
+}

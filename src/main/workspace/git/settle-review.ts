@@ -1,0 +1,94 @@
+import { createHash } from "node:crypto";
+import { join } from "node:path";
+import type { DiffHunk } from "../../../shared/projects/changes.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { listUntracked, readNewFile } from "./load-review.ts";
+import { diffFormat, type HunkDiff, parseDiff } from "./parse-diff.ts";
+import { findProjectEntry } from "./project-entry.ts";
+import { runGitChecked } from "./run-git.ts";
+
+export interface Verdict {
+  readonly action: "accept" | "reject";
+  /** Where new files go when they are rejected. */
+  readonly trash: (path: string) => Promise<void>;
+}
+
+export interface HunkVerdict extends Verdict {
+  readonly path: string;
+  /** The whole file, or the change with this `hunkId`. */
+  readonly hunk: "all" | { readonly id: string };
+}
+
+/** The same only for the same change at the same place. */
+export const hunkId = ({ header, lines }: Pick<DiffHunk, "header" | "lines">): string =>
+  createHash("sha256")
+    .update([header, ...lines].join("\n"))
+    .digest("base64");
+
+/** Stages a change or takes it back, if it is still what the person saw. */
+export async function stageOrRevertHunk(folder: string, verdict: HunkVerdict): Promise<void> {
+  const { hunk, action, trash } = verdict;
+  const { path, absolutePath } = await findProjectEntry(folder, verdict.path);
+  const isNew = (await listUntracked(folder, path)).includes(path);
+  const shown = hunk === "all" ? undefined : await findHunk(folder, path, isNew, hunk.id);
+
+  if (isNew && action === "reject") await trash(absolutePath);
+  else if (shown?.patch) await applyPatch(folder, shown.patch, action);
+  else if (action === "accept") await runGitChecked(folder, [...literally, "add", "--all", "--", path]);
+  else await revert(folder, path);
+}
+
+/** Stages or takes back everything in the folder. */
+export async function stageOrRevertAll(folder: string, { action, trash }: Verdict): Promise<void> {
+  if (action === "accept") {
+    await runGitChecked(folder, ["add", "--all", "--", "."]);
+    return;
+  }
+  await revert(folder, ".");
+  // Another repository in the folder isn't part of any review.
+  const newFiles = (await listUntracked(folder)).filter((path) => !path.endsWith("/"));
+  for (const path of newFiles) await trash((await findProjectEntry(folder, path)).absolutePath);
+}
+
+/** Names are names: "a*.txt" is one file. */
+const literally = ["--literal-pathspecs"];
+
+async function findHunk(
+  folder: string,
+  path: string,
+  isNew: boolean,
+  id: string,
+): Promise<DiffHunk & Pick<HunkDiff, "patch">> {
+  const diff = [...literally, "diff-files", "--ours", ...diffFormat, "--", path];
+  const files = isNew ? [await readNewFile(folder, path)] : parseDiff(await runGitChecked(folder, diff));
+  const hunk = files.flatMap((file) => file?.hunks ?? []).find((each) => hunkId(each) === id);
+  if (!hunk) throw new Error(translate("core.git.errors.hunkGone"));
+  return hunk;
+}
+
+async function applyPatch(folder: string, patch: Buffer, action: Verdict["action"]): Promise<void> {
+  const where = action === "accept" ? "--cached" : "--reverse";
+  await runGitChecked(folder, ["apply", where, "--whitespace=nowarn", "-"], {
+    input: patch,
+    settings: { "apply.ignoreWhitespace": "no" },
+  });
+}
+
+/** Brings back what is staged. */
+async function revert(folder: string, path: string): Promise<void> {
+  const list = ["diff-files", "--raw", "--no-abbrev", "-z", "--relative", "--ignore-submodules=dirty"];
+  const changes = await runGitChecked(folder, [...literally, ...list, "--", path]);
+  const fields = changes.toString().split("\0");
+  const files: string[] = [];
+  for (let at = 0; at + 1 < fields.length; at += 2) {
+    const [mode, , commit = "", , kind] = fields[at]?.split(" ") ?? [];
+    const name = fields[at + 1] ?? "";
+    // Git leaves a submodule where it is.
+    if (mode === ":160000" && kind === "M")
+      await runGitChecked(join(folder, name), ["checkout", "-q", commit]);
+    else files.push(name);
+  }
+  if (files.length === 0) return;
+  const checkout = ["checkout", "--pathspec-from-file=-", "--pathspec-file-nul"];
+  await runGitChecked(folder, [...literally, ...checkout], { input: files.join("\0") });
+}
