@@ -9,6 +9,7 @@ const dayFormat = dateFormat({ day: "numeric", month: "short" });
 const dayOfYearFormat = dateFormat({ day: "numeric", month: "short", year: "numeric" });
 const dayMonthFormat = dateFormat({ day: "numeric", month: "long" });
 const clockFormat = dateFormat({ hour: "2-digit", minute: "2-digit" });
+const fullFormat = dateFormat({ dateStyle: "medium", timeStyle: "short" });
 const shortFormat = dateFormat({ day: "numeric", month: "short", hour: "2-digit", minute: "2-digit" });
 
 const minute = 60;
@@ -27,6 +28,8 @@ export function formatRelativeTime(moment: number, now: number, tag: string): st
   const isThisYear = new Date(moment).getFullYear() === new Date(now).getFullYear();
   return (isThisYear ? dayFormat : dayOfYearFormat)(tag).format(moment);
 }
+
+export const formatDateTime = (moment: number): string => fullFormat(bcp47Tag()).format(moment);
 
 /** The day and the time, without the year. */
 export const formatShortDateTime = (moment: number): string => shortFormat(bcp47Tag()).format(moment);

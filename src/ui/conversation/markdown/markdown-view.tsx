@@ -1,0 +1,97 @@
+import type { Element } from "hast";
+import { createContext, memo, type ReactNode, useContext } from "react";
+import Markdown, { type Components, type Options } from "react-markdown";
+import remarkGfm from "remark-gfm";
+import { UndoMovesControl } from "../tools/undo-moves-control.tsx";
+import { CodeBlock } from "./code-block.tsx";
+import { CodeText } from "./code-text.tsx";
+import { isInlinedPicture, linkUrlPolicy } from "./link-url-policy.ts";
+import { MarkdownLink } from "./markdown-link.tsx";
+import { MarkdownPicture } from "./markdown-picture.tsx";
+import styles from "./markdown-view.module.css";
+import { splitMarkdown } from "./split-markdown.ts";
+
+/** The output of the file moves whose undo chip belongs to the message around it. */
+export const UndoOutputContext = createContext<string | undefined>(undefined);
+
+/** An answer or a plan of an agent. Raw markup in it stays text. */
+export const MarkdownView = memo(function MarkdownView({ text }: { readonly text: string }) {
+  return (
+    <div className={styles.markdown}>
+      {splitMarkdown(text).map((block, index) =>
+        block.kind === "code" ? (
+          // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
+          <CodeBlock key={index} text={block.text} language={block.language} />
+        ) : (
+          // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
+          <TextBlock key={index} text={block.text} />
+        ),
+      )}
+    </div>
+  );
+});
+
+const plugins: Options["remarkPlugins"] = [remarkGfm];
+
+const transformUrl: Options["urlTransform"] = (address, attribute) =>
+  attribute === "src" && isInlinedPicture(address) ? address : linkUrlPolicy(address);
+
+const TextBlock = memo(function TextBlock({ text }: { readonly text: string }) {
+  return (
+    <Markdown remarkPlugins={plugins} urlTransform={transformUrl} components={components}>
+      {text}
+    </Markdown>
+  );
+});
+
+const components: Components = {
+  a: ({ href, children }) => <MarkdownLink href={href}>{children}</MarkdownLink>,
+  img: ({ src, alt }) => <MarkdownPicture src={typeof src === "string" ? src : undefined} alt={alt} />,
+  code: ({ node, children }) => {
+    const text = node && textOf(node);
+    return text === undefined ? <code>{children}</code> : <CodeText text={text} />;
+  },
+  pre: ({ node }) => {
+    const code = node?.children.find((child) => child.type === "element");
+    const text = (code && textOf(code)) ?? "";
+    return <CodeBlock text={text.replace(/\n$/, "")} language={languageOf(code)} />;
+  },
+  p: ({ node, children }) => <Paragraph node={node}>{children}</Paragraph>,
+  table: ({ children }) => (
+    <div className={styles.table}>
+      <table>{children}</table>
+    </div>
+  ),
+};
+
+function Paragraph({
+  node,
+  children,
+}: {
+  readonly node: Element | undefined;
+  readonly children?: ReactNode;
+}) {
+  const output = useContext(UndoOutputContext);
+  const parts = node?.children.filter((child) => child.type !== "text" || child.value.trim() !== "") ?? [];
+  const [only] = parts;
+  if (!output || parts.length !== 1 || only?.type !== "element" || only.tagName !== "a") {
+    return <p>{children}</p>;
+  }
+  return (
+    <p className={styles.linkRow}>
+      {children}
+      <UndoMovesControl output={output} form="chip" />
+    </p>
+  );
+}
+
+const textOf = ({ children }: Element): string | undefined =>
+  children.every((child) => child.type === "text")
+    ? children.map((child) => child.value).join("")
+    : undefined;
+
+function languageOf(code: Element | undefined): string {
+  const names = code?.properties.className;
+  const name = (Array.isArray(names) ? names : []).find((each) => String(each).startsWith("language-"));
+  return /^language-([\w+-]*)/.exec(String(name ?? ""))?.[1] ?? "";
+}

@@ -1,0 +1,38 @@
+import { createContext } from "react";
+import { translate } from "../../../shared/texts/translate.ts";
+
+export interface OpenTarget {
+  /** Opens a web address or a path; answers whether that worked. */
+  open(target: string): Promise<boolean>;
+  /** The task's working folder. */
+  readonly root?: string | undefined;
+}
+
+/** For everything inside one conversation. */
+export const OpenTargetContext = createContext<OpenTarget>({ open: async () => false });
+
+const localPath = /^(?:~\/|\/(?:Users|Volumes|private|tmp|Applications|opt|var|home)\/)\S+$/;
+const address = /^(?:https?|file):\/\/\S+$/i;
+
+export const isWebAddress = (target: string): boolean => /^https?:\/\//i.test(target);
+
+/** The whole text is one path or address, so that code which says nothing else can be opened. */
+export const isTarget = (text: string): boolean => localPath.test(text) || address.test(text);
+
+export function fileUrlToPath(target: string): string {
+  if (!/^file:\/\//i.test(target) || !URL.canParse(target)) return target;
+  try {
+    return decodeURIComponent(new URL(target).pathname);
+  } catch {
+    return target;
+  }
+}
+
+export const openTitle = (target: string): string =>
+  isWebAddress(target) ? target : translate("panel.thread.openPathTitle", { path: fileUrlToPath(target) });
+
+/** What lies on this computer opens only after the person has said so. */
+export async function openWithConsent(target: string, { open }: OpenTarget): Promise<void> {
+  const question = translate("panel.thread.confirmLocalFile", { path: fileUrlToPath(target) });
+  if (isWebAddress(target) || window.confirm(question)) await open(target);
+}

@@ -1,0 +1,44 @@
+import { joinClasses } from "../../base/join-classes.ts";
+import { MarkdownView, UndoOutputContext } from "../markdown/markdown-view.tsx";
+import { UndoMovesControl } from "../tools/undo-moves-control.tsx";
+import styles from "./assistant-message.module.css";
+import { MessageToolbar, type MessageToolbarProps } from "./message-toolbar.tsx";
+import { useRevealedText } from "./use-revealed-text.ts";
+
+export interface AssistantMessageProps extends Omit<MessageToolbarProps, "isAlwaysShown"> {
+  readonly streaming: boolean;
+  /** The last answer always shows its toolbar. */
+  readonly isLast: boolean;
+  /** What the tool answered whose file moves this answer reports. */
+  readonly undoOutput?: string | undefined;
+}
+
+/** A line that is one link to a file: there the undo chip stands beside the link. */
+const fileLinkLine = /^ *\[[^\]]*\]\((?:file:\/\/|\/|~\/)[^)]*\) *$/m;
+
+export function AssistantMessage({ streaming, isLast, undoOutput, ...toolbar }: AssistantMessageProps) {
+  const { text, pinned } = toolbar;
+  const { shownText, isRevealing } = useRevealedText(text, streaming);
+  if (text.trim() === "") return null;
+  const undo = isRevealing ? undefined : undoOutput;
+  return (
+    <article
+      className={joinClasses(
+        "message selectable",
+        styles.message,
+        isRevealing && styles.streaming,
+        pinned && styles.pinned,
+      )}
+    >
+      <UndoOutputContext value={undo}>
+        <MarkdownView text={shownText} />
+      </UndoOutputContext>
+      {undo && !fileLinkLine.test(text) && (
+        <div className={styles.undo}>
+          <UndoMovesControl output={undo} form="chip" />
+        </div>
+      )}
+      {!isRevealing && <MessageToolbar {...toolbar} isAlwaysShown={isLast} />}
+    </article>
+  );
+}

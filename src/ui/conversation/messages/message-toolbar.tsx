@@ -1,0 +1,67 @@
+import { useState } from "react";
+import { IconButton } from "../../base/button.tsx";
+import { BranchIcon, SpeakerIcon, StopIcon } from "../../base/icons.tsx";
+import { joinClasses } from "../../base/join-classes.ts";
+import { useLocale } from "../../base/locale.tsx";
+import { Spinner } from "../../base/spinner.tsx";
+import { CopyButton } from "../markdown/copy-button.tsx";
+import styles from "./message-actions.module.css";
+import { PinButton } from "./pin-button.tsx";
+import { RelativeTime } from "./relative-time.tsx";
+import { canSpeak, toggleSpeaking, useIsSpeaking } from "./speaking.ts";
+
+export interface MessageToolbarProps {
+  readonly id: string;
+  readonly text: string;
+  readonly at?: number | undefined;
+  readonly pinned?: boolean | undefined;
+  readonly isAlwaysShown: boolean;
+  readonly onPin?: ((id: string, isPinned: boolean) => void) | undefined;
+  /** Absent while the task runs. */
+  readonly onBranch?: ((id: string) => Promise<unknown>) | undefined;
+}
+
+export function MessageToolbar(props: MessageToolbarProps) {
+  const { id, text, at, pinned = false, isAlwaysShown, onPin, onBranch } = props;
+  const { t } = useLocale();
+  const [isBranching, setIsBranching] = useState(false);
+  const isSpeaking = useIsSpeaking(id);
+
+  const branch = async () => {
+    setIsBranching(true);
+    try {
+      await onBranch?.(id);
+    } finally {
+      setIsBranching(false);
+    }
+  };
+
+  return (
+    <div className={joinClasses(styles.actions, isAlwaysShown && styles.alwaysShown)}>
+      <CopyButton isIconOnly getText={() => text} />
+      {onBranch && (
+        <IconButton
+          isSmall
+          label={t("panel.thread.branchHere")}
+          hint={t("panel.thread.branchTitle")}
+          disabled={isBranching}
+          onClick={branch}
+        >
+          {isBranching ? <Spinner size={12} /> : <BranchIcon size={13} />}
+        </IconButton>
+      )}
+      {onPin && <PinButton isPinned={pinned} onPin={(isPinned) => onPin(id, isPinned)} />}
+      {canSpeak() && (
+        <IconButton
+          isSmall
+          label={t(isSpeaking ? "panel.thread.stopReading" : "panel.thread.readAloud")}
+          aria-pressed={isSpeaking}
+          onClick={() => toggleSpeaking(id, text)}
+        >
+          {isSpeaking ? <StopIcon size={13} /> : <SpeakerIcon size={13} />}
+        </IconButton>
+      )}
+      {at !== undefined && <RelativeTime at={at} />}
+    </div>
+  );
+}

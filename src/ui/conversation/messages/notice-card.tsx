@@ -1,0 +1,100 @@
+import { type ReactNode, useState } from "react";
+import type { NoticeItem } from "../../../shared/threads/thread-items.ts";
+import { Button } from "../../base/button.tsx";
+import { AlertIcon, ChevronRightIcon, InfoIcon, PlayIcon } from "../../base/icons.tsx";
+import { joinClasses } from "../../base/join-classes.ts";
+import { useLocale } from "../../base/locale.tsx";
+import { useRememberedState } from "../remembered-state.ts";
+import styles from "./notice-card.module.css";
+import { noticeTexts } from "./notice-texts.ts";
+
+export interface NoticeCardProps {
+  readonly item: NoticeItem;
+  /** On the last error of a task that waits. */
+  readonly canContinue: boolean;
+  readonly onContinue: () => Promise<unknown>;
+  readonly fallback?: FallbackModel | undefined;
+}
+
+export interface FallbackModel {
+  readonly name: string;
+  run(): Promise<unknown>;
+}
+
+export function NoticeCard({ item, canContinue, onContinue, fallback }: NoticeCardProps) {
+  const { t } = useLocale();
+  const [isOpen, setIsOpen] = useRememberedState(`notice ${item.id}`, false);
+  if (item.tone === "info") {
+    return (
+      <div role="note" className={styles.event}>
+        <InfoIcon size={13} />
+        <span className="selectable">{item.text}</span>
+      </div>
+    );
+  }
+  const { heading, hint, details } = noticeTexts(item);
+  const isError = item.tone === "error";
+  return (
+    <div
+      role={isError ? "alert" : "status"}
+      className={joinClasses("selectable", styles.card, isError && styles.error)}
+    >
+      <AlertIcon size={16} className={styles.icon} />
+      <div className={styles.texts}>
+        <strong>{heading}</strong>
+        {hint && <p>{hint}</p>}
+        {details && (
+          <button
+            type="button"
+            className={styles.toggle}
+            aria-expanded={isOpen}
+            onClick={() => setIsOpen(!isOpen)}
+          >
+            <ChevronRightIcon size={12} />
+            {t("panel.thread.technicalDetails")}
+          </button>
+        )}
+        {details && isOpen && <pre>{details}</pre>}
+        {isError && canContinue && <ContinueButtons onContinue={onContinue} fallback={fallback} />}
+      </div>
+    </div>
+  );
+}
+
+function ContinueButtons({ onContinue, fallback }: Pick<NoticeCardProps, "onContinue" | "fallback">) {
+  const { t } = useLocale();
+  const [running, setRunning] = useState<"same" | "fallback">();
+  const button = (kind: "same" | "fallback", run: () => Promise<unknown>, label: string, hint?: string) => (
+    <Button
+      isSmall
+      icon={<PlayIcon size={12} />}
+      isBusy={running === kind}
+      disabled={running !== undefined}
+      title={hint}
+      onClick={async () => {
+        setRunning(kind);
+        try {
+          await run();
+        } finally {
+          setRunning(undefined);
+        }
+      }}
+    >
+      {running === kind ? t("panel.thread.sendingEllipsis") : label}
+    </Button>
+  );
+  const model = fallback?.name ?? "";
+  const buttons: ReactNode = (
+    <>
+      {button("same", onContinue, t("panel.thread.continue"))}
+      {fallback &&
+        button(
+          "fallback",
+          fallback.run,
+          t("panel.thread.continueWithFallback", { model }),
+          t("panel.thread.continueFallbackTitle", { model }),
+        )}
+    </>
+  );
+  return <div className={styles.buttons}>{buttons}</div>;
+}

@@ -1,0 +1,40 @@
+import { useSyncExternalStore } from "react";
+import { bcp47Tag } from "../../../shared/texts/translate.ts";
+import { stripMarkdown } from "./plain-speech.ts";
+
+/** A window reads one message at a time. */
+let speakingId: string | undefined;
+const listeners = new Set<() => void>();
+
+export const canSpeak = (): boolean => "speechSynthesis" in window;
+
+export const useIsSpeaking = (id: string): boolean =>
+  useSyncExternalStore(subscribe, () => speakingId === id);
+
+/** Reads the message, or stops when it is the one being read. */
+export function toggleSpeaking(id: string, text: string): void {
+  const wasSpeaking = speakingId === id;
+  speechSynthesis.cancel();
+  if (wasSpeaking) {
+    setSpeaking(undefined);
+    return;
+  }
+  const utterance = new SpeechSynthesisUtterance(stripMarkdown(text));
+  utterance.lang = bcp47Tag();
+  // The end of an earlier message may be told after the next one has begun.
+  const end = () => speakingId === id && setSpeaking(undefined);
+  utterance.onend = end;
+  utterance.onerror = end;
+  setSpeaking(id);
+  speechSynthesis.speak(utterance);
+}
+
+function setSpeaking(id: string | undefined): void {
+  speakingId = id;
+  for (const listener of [...listeners]) listener();
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}

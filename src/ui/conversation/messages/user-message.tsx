@@ -1,0 +1,201 @@
+import { type ReactNode, useState } from "react";
+import { ruleModeLabel } from "../../../shared/settings/rule-mode-label.ts";
+import type { UserItem } from "../../../shared/threads/thread-items.ts";
+import { Button, IconButton } from "../../base/button.tsx";
+import { BranchIcon, FileIcon, ImageIcon, PencilIcon, RefreshIcon, UndoIcon } from "../../base/icons.tsx";
+import { joinClasses } from "../../base/join-classes.ts";
+import { useLocale } from "../../base/locale.tsx";
+import { Tag } from "../../base/marks.tsx";
+import { Spinner } from "../../base/spinner.tsx";
+import { AttachmentIcon, attachmentKindLabel, formatFileSize } from "../attachment-kind.tsx";
+import { CopyButton } from "../markdown/copy-button.tsx";
+import { baseName } from "../tools/paths.ts";
+import { useClock } from "../use-clock.ts";
+import actionStyles from "./message-actions.module.css";
+import { PinButton } from "./pin-button.tsx";
+import { RelativeTime } from "./relative-time.tsx";
+import styles from "./user-message.module.css";
+
+const undoSendWindowMs = 60_000;
+
+export interface UserMessageProps {
+  readonly item: UserItem;
+  readonly running: boolean;
+  /** The newest message of the person. */
+  readonly isLast: boolean;
+  /** Answers whether the files and the conversation were taken back. */
+  readonly onRestore: (id: string) => Promise<boolean>;
+  readonly onBranch?: ((id: string) => Promise<unknown>) | undefined;
+  readonly onPin?: ((id: string, isPinned: boolean) => void) | undefined;
+  readonly onUnsend?: ((id: string) => Promise<unknown>) | undefined;
+  readonly onEdit?: ((id: string) => Promise<unknown>) | undefined;
+}
+
+export function UserMessage(props: UserMessageProps) {
+  const { item } = props;
+  const { t } = useLocale();
+  const [isConfirming, setIsConfirming] = useState(false);
+  const { appliedRules = [], steered, pinned } = item;
+  return (
+    <article className={joinClasses("message", styles.message)}>
+      <div className={joinClasses("selectable", styles.bubble, pinned && styles.pinned)} dir="auto">
+        {item.text}
+      </div>
+      {steered && <Tag>{t("panel.thread.steeredTag")}</Tag>}
+      {appliedRules.length > 0 && (
+        <p className={styles.note}>
+          {t("panel.thread.appliedRules", {
+            rules: appliedRules.map(({ name, mode }) => `${name} (${ruleModeLabel(mode)})`).join(", "),
+          })}
+        </p>
+      )}
+      <Attachments item={item} />
+      {isConfirming ? (
+        <RestoreConfirmation {...props} onClose={() => setIsConfirming(false)} />
+      ) : (
+        <Actions {...props} onAskRestore={() => setIsConfirming(true)} />
+      )}
+    </article>
+  );
+}
+
+function Attachments({ item }: { readonly item: UserItem }) {
+  const { t } = useLocale();
+  const { images = 0, files = [], attachments = [] } = item;
+  if (images === 0 && files.length === 0 && attachments.length === 0) return null;
+  return (
+    <div className={styles.attachments}>
+      {images > 0 && (
+        <span className={styles.attachment}>
+          <ImageIcon size={13} />
+          {t("panel.thread.imageCount", { count: images })}
+        </span>
+      )}
+      {attachments.map(({ name, kind, size }, index) => (
+        <span
+          // biome-ignore lint/suspicious/noArrayIndexKey: the list of a sent message never changes
+          key={index}
+          className={styles.attachment}
+          title={`${attachmentKindLabel(kind)} · ${formatFileSize(size)}`}
+        >
+          <AttachmentIcon kind={kind} size={13} />
+          <span className={styles.name}>{name}</span>
+        </span>
+      ))}
+      {files.map((path) => (
+        <span key={path} className={styles.attachment} title={path}>
+          <FileIcon size={13} />
+          <span className={styles.name}>{baseName(path)}</span>
+        </span>
+      ))}
+    </div>
+  );
+}
+
+type Action = "branch" | "unsend" | "edit";
+
+function Actions(props: UserMessageProps & { readonly onAskRestore: () => void }) {
+  const { item, running, isLast, onBranch, onUnsend, onEdit, onPin, onAskRestore } = props;
+  const { id, at, text, checkpoint, pinned = false } = item;
+  const { t } = useLocale();
+  const everyMs = isLast ? 5_000 : 30_000;
+  const now = useClock(everyMs);
+  const [action, setAction] = useState<Action>();
+  const canUnsend = isLast && onUnsend && at !== undefined && now - at < undoSendWindowMs;
+
+  const actionButton = (
+    kind: Action,
+    run: (id: string) => Promise<unknown>,
+    texts: { readonly label: string; readonly hint: string },
+    icon: ReactNode,
+  ) => (
+    <IconButton
+      isSmall
+      {...texts}
+      disabled={action !== undefined}
+      onClick={async () => {
+        setAction(kind);
+        try {
+          await run(id);
+        } finally {
+          setAction(undefined);
+        }
+      }}
+    >
+      {action === kind ? <Spinner size={12} /> : icon}
+    </IconButton>
+  );
+
+  return (
+    <div className={actionStyles.actions}>
+      {at !== undefined && <RelativeTime at={at} everyMs={everyMs} />}
+      {onBranch &&
+        actionButton(
+          "branch",
+          onBranch,
+          { label: t("panel.thread.branchHere"), hint: t("panel.thread.branchTitle") },
+          <BranchIcon size={13} />,
+        )}
+      {canUnsend
+        ? actionButton(
+            "unsend",
+            onUnsend,
+            { label: t("panel.thread.undoSend"), hint: t("panel.thread.undoSendTitle") },
+            <UndoIcon size={13} />,
+          )
+        : checkpoint &&
+          !running && (
+            <IconButton
+              isSmall
+              label={t("panel.thread.restoreHere")}
+              hint={t("panel.thread.restoreTitle")}
+              onClick={onAskRestore}
+            >
+              <RefreshIcon size={13} />
+            </IconButton>
+          )}
+      {onEdit &&
+        actionButton(
+          "edit",
+          onEdit,
+          {
+            label: t("panel.thread.editMessage"),
+            hint: t(isLast ? "panel.thread.editMessageTitle" : "panel.thread.editMessageBranchTitle"),
+          },
+          <PencilIcon size={13} />,
+        )}
+      {onPin && <PinButton isPinned={pinned} onPin={(isPinned) => onPin(id, isPinned)} />}
+      <CopyButton isIconOnly getText={() => text} />
+    </div>
+  );
+}
+
+function RestoreConfirmation({
+  item,
+  onRestore,
+  onClose,
+}: Pick<UserMessageProps, "item" | "onRestore"> & { readonly onClose: () => void }) {
+  const { t } = useLocale();
+  const [isRestoring, setIsRestoring] = useState(false);
+  const restore = async () => {
+    setIsRestoring(true);
+    let isRestored = false;
+    try {
+      isRestored = await onRestore(item.id);
+    } finally {
+      setIsRestoring(false);
+      if (!isRestored) onClose();
+    }
+  };
+  return (
+    <div className={styles.confirmation}>
+      <span>{t("panel.thread.restoreConfirmText")}</span>
+      <Button autoFocus isSmall look="danger" isBusy={isRestoring} disabled={isRestoring} onClick={restore}>
+        {t(isRestoring ? "panel.thread.restoringEllipsis" : "panel.thread.restoreConfirmButton")}
+      </Button>
+      <Button isSmall disabled={isRestoring} onClick={onClose}>
+        {t("panel.queue.cancel")}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,258 @@
+import { createStore } from "../../base/store.ts";
+import { prefersReducedMotion } from "../reduced-motion.ts";
+import { guessRowHeight } from "./guess-row-height.ts";
+import { RowHeights, type RowRange } from "./row-heights.ts";
+import { type ScrollPosition, scrollPositions } from "./scroll-positions.ts";
+import type { ThreadRow } from "./thread-rows.ts";
+
+/** The person reads the end as long as no more than this is below the edge. */
+const nearEndPx = 80;
+/** How much is laid out above and below what is seen, so that scrolling finds it there. */
+const marginPx = 1_200;
+/** New text doesn't pull back a person who goes up by small steps. */
+const scrollingUpMs = 250;
+const mostSelectedRows = 400;
+
+type Rows = readonly ThreadRow[];
+
+/** What is on the page. */
+export interface ShownRows extends RowRange {
+  /** Rows elsewhere that hold the focus or an end of the selection. */
+  readonly kept: readonly number[];
+  readonly isJumpShown: boolean;
+}
+
+/**
+ * Scrolls a conversation of any length, of which only the rows around the seen part are on the page. The
+ * view follows the end until the person scrolls away, and then stays where they put it. Changes above the
+ * seen part don't move it: the browser anchors the scroll position.
+ */
+export class ConversationScroll {
+  readonly shown;
+  private readonly heights = new RowHeights<ThreadRow>(guessRowHeight);
+  private readonly scrollKey: string | undefined;
+  private readonly saved: ScrollPosition | undefined;
+  private readonly rowSizes = new ResizeObserver((entries) => this.measure(entries));
+  private rows: Rows;
+  private scroller: HTMLElement | undefined;
+  private list: HTMLElement | undefined;
+  private sticks: boolean;
+  private isPlaced = false;
+  private isGliding = false;
+  private lastTop = 0;
+  private scrolledUpAt = Number.NEGATIVE_INFINITY;
+  private target: { readonly key: string; readonly behavior: ScrollBehavior } | undefined;
+
+  constructor(rows: Rows, scrollKey: string | undefined) {
+    this.rows = rows;
+    this.scrollKey = scrollKey;
+    const saved = scrollKey === undefined ? undefined : scrollPositions.get(scrollKey);
+    this.saved = saved?.stick === false ? saved : undefined;
+    this.sticks = this.saved === undefined;
+    const first = this.saved ? this.rangeAround(this.saved.row?.key) : this.rangeAtEnd(window.innerHeight);
+    this.shown = createStore<ShownRows>({ ...first, kept: [], isJumpShown: !this.sticks });
+  }
+
+  attach(scroller: HTMLElement, list: HTMLElement): () => void {
+    this.scroller = scroller;
+    this.list = list;
+    const sizes = new ResizeObserver(() => this.onResize());
+    sizes.observe(scroller);
+    sizes.observe(list);
+    const onScroll = () => this.onScroll();
+    const onScrollEnd = () => this.endGlide();
+    const onWheel = () => {
+      this.isGliding = false;
+    };
+    scroller.addEventListener("scroll", onScroll, { passive: true });
+    scroller.addEventListener("scrollend", onScrollEnd);
+    scroller.addEventListener("wheel", onWheel, { passive: true });
+    return () => {
+      sizes.disconnect();
+      scroller.removeEventListener("scroll", onScroll);
+      scroller.removeEventListener("scrollend", onScrollEnd);
+      scroller.removeEventListener("wheel", onWheel);
+      this.scroller = undefined;
+      this.list = undefined;
+    };
+  }
+
+  /** For the element of each row. */
+  readonly rowRef = (element: HTMLElement | null) => {
+    if (!element) return undefined;
+    this.rowSizes.observe(element);
+    return () => this.rowSizes.unobserve(element);
+  };
+
+  /** How high the rows are that are not on the page. */
+  gap(rows: Rows, start: number, end: number): number {
+    return this.heights.sum(rows, start, end);
+  }
+
+  /** After each time that the rows were put on the page, before the person sees them. */
+  afterRender(rows: Rows): void {
+    const hasChanged = rows !== this.rows;
+    this.rows = rows;
+    this.place();
+    if (hasChanged) this.update();
+    this.reachTarget();
+  }
+
+  /** Shows the row in the middle. Nearby the view glides there, so that the person sees where it goes. */
+  scrollTo(key: string): void {
+    this.sticks = false;
+    this.target = { key, behavior: this.elementOf(key) ? glide() : "instant" };
+    if (this.reachTarget()) return;
+    if (this.rows.some((row) => row.key === key)) this.shown.set(this.rangeAround(key));
+  }
+
+  jumpToEnd(): void {
+    const { scroller } = this;
+    if (!scroller) return;
+    this.sticks = true;
+    this.shown.set({ isJumpShown: false });
+    const distance = scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight;
+    this.isGliding = glide() === "smooth" && distance < 2 * scroller.clientHeight;
+    if (this.isGliding) scroller.scrollTo({ top: scroller.scrollHeight, behavior: "smooth" });
+    else this.follow();
+  }
+
+  private place(): void {
+    const { scroller, saved } = this;
+    if (this.isPlaced || !scroller?.clientHeight) return;
+    this.isPlaced = true;
+    const row = saved?.row && this.elementOf(saved.row.key);
+    if (!saved) this.scrollToEnd();
+    else if (row && saved.row) scroller.scrollTop += distanceFromTop(row, scroller) + saved.row.offset;
+    else scroller.scrollTop = saved.top;
+  }
+
+  private reachTarget(): boolean {
+    const element = this.target && this.elementOf(this.target.key);
+    if (!element || !this.target) return false;
+    element.scrollIntoView({ block: "center", behavior: this.target.behavior });
+    this.target = undefined;
+    return true;
+  }
+
+  private onScroll(): void {
+    const { scroller, scrollKey } = this;
+    // A conversation behind another tab has no sizes.
+    if (!scroller?.clientHeight || !this.isPlaced) return;
+    const { scrollTop: top, scrollHeight, clientHeight } = scroller;
+    if (top < this.lastTop) this.scrolledUpAt = performance.now();
+    this.lastTop = top;
+    if (!this.isGliding) {
+      this.sticks = scrollHeight - top - clientHeight < nearEndPx;
+      this.shown.set({ isJumpShown: !this.sticks });
+    }
+    if (scrollKey !== undefined) {
+      scrollPositions.set(scrollKey, { top, stick: this.sticks, row: this.firstSeenRow(scroller) });
+    }
+    this.update();
+  }
+
+  private endGlide(): void {
+    if (!this.isGliding) return;
+    this.isGliding = false;
+    this.follow();
+  }
+
+  private onResize(): void {
+    if (!this.scroller?.clientHeight) return;
+    this.place();
+    const isGoingUp = performance.now() - this.scrolledUpAt < scrollingUpMs;
+    if (this.sticks && !this.isGliding && !isGoingUp) this.follow();
+    else this.update();
+  }
+
+  private follow(): void {
+    this.update();
+    this.scrollToEnd();
+  }
+
+  private scrollToEnd(): void {
+    const { scroller } = this;
+    if (!scroller) return;
+    scroller.scrollTop = scroller.scrollHeight;
+    this.lastTop = scroller.scrollTop;
+  }
+
+  private measure(entries: readonly ResizeObserverEntry[]): void {
+    if (!this.scroller?.clientHeight) return;
+    for (const { target, borderBoxSize } of entries) {
+      const { row } = (target as HTMLElement).dataset;
+      if (row !== undefined && target.isConnected) this.heights.set(row, borderBoxSize[0]?.blockSize ?? 0);
+    }
+  }
+
+  /** Puts rows on the page before the person gets to them, and takes away those that are far off. */
+  private update(): void {
+    const { scroller, list, rows } = this;
+    if (!scroller?.clientHeight || !list) return;
+    const { clientHeight: height } = scroller;
+    const top =
+      this.sticks && !this.isGliding ? this.heights.sum(rows) - height : -distanceFromTop(list, scroller);
+    const needed = this.heights.between(rows, top - marginPx / 2, top + height + marginPx / 2);
+    const { start, end } = this.shown.get();
+    const isEnough = start <= needed.start && end >= needed.end && end <= rows.length;
+    const isTooMuch = end - start > 3 * (needed.end - needed.start) + 40;
+    if (!isEnough || isTooMuch) {
+      this.shown.set(this.heights.between(rows, top - marginPx, top + height + marginPx));
+    }
+    const kept = this.rowsInUse(list);
+    if (kept.join() !== this.shown.get().kept.join()) this.shown.set({ kept });
+  }
+
+  /** The focus and the selection would be lost with their rows. */
+  private rowsInUse(list: HTMLElement): readonly number[] {
+    const selection = document.getSelection();
+    const isSelecting = selection !== null && !selection.isCollapsed;
+    const indexOf = (node: Node | null) => {
+      const element = node instanceof Element ? node : node?.parentElement;
+      const row = list.contains(element ?? null) ? element?.closest<HTMLElement>("[data-row]") : undefined;
+      return row ? this.rows.findIndex(({ key }) => key === row.dataset.row) : -1;
+    };
+    const focused = indexOf(document.activeElement);
+    const from = isSelecting ? indexOf(selection.anchorNode) : -1;
+    const to = isSelecting ? indexOf(selection.focusNode) : -1;
+    const [first, last] = [Math.min(from, to), Math.max(from, to)];
+    const isWhole = first >= 0 && last - first <= mostSelectedRows;
+    const selected = isWhole
+      ? Array.from({ length: last - first + 1 }, (_, index) => first + index)
+      : [from, to];
+    return [...new Set([focused, ...selected])].filter((index) => index >= 0).toSorted((a, b) => a - b);
+  }
+
+  private rangeAtEnd(height: number): RowRange {
+    const total = this.heights.sum(this.rows);
+    return this.heights.between(this.rows, total - height - marginPx, total);
+  }
+
+  private rangeAround(key: string | undefined): RowRange {
+    const index = Math.max(
+      0,
+      this.rows.findIndex((row) => row.key === key),
+    );
+    const top = this.heights.sum(this.rows, 0, index);
+    return this.heights.between(this.rows, top - marginPx, top + window.innerHeight + marginPx);
+  }
+
+  private firstSeenRow(scroller: HTMLElement): ScrollPosition["row"] {
+    for (const row of this.list?.querySelectorAll<HTMLElement>("[data-row]") ?? []) {
+      const { top, bottom } = row.getBoundingClientRect();
+      const edge = scroller.getBoundingClientRect().top;
+      if (bottom > edge) return { key: row.dataset.row ?? "", offset: edge - top };
+    }
+    return undefined;
+  }
+
+  private elementOf(key: string): HTMLElement | null | undefined {
+    return this.list?.querySelector<HTMLElement>(`[data-row="${CSS.escape(key)}"]`);
+  }
+}
+
+const distanceFromTop = (element: HTMLElement, scroller: HTMLElement): number =>
+  element.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+
+const glide = (): ScrollBehavior => (prefersReducedMotion() ? "instant" : "smooth");

@@ -1,0 +1,189 @@
+/**
+ * What the thread view lays out instead of single items: the steps of a finished turn fold under one
+ * header, and finished tool calls that follow each other become one line.
+ */
+import type { ThreadItem, ToolItem, UserItem } from "../../../shared/threads/thread-items.ts";
+import { classifyToolStep, diffLineCounts, type StepClass } from "./classify-tool-step.ts";
+
+export type ThreadUnit = SingleUnit | FoldUnit;
+export type SingleUnit = ItemUnit | ClusterUnit;
+
+export interface ItemUnit {
+  readonly type: "item";
+  readonly index: number;
+}
+
+export interface ClusterUnit {
+  readonly type: "cluster";
+  readonly cluster: ToolCluster;
+}
+
+export interface FoldUnit {
+  readonly type: "fold";
+  readonly group: StepFoldGroup;
+  readonly units: readonly SingleUnit[];
+}
+
+export interface StepFoldGroup {
+  /** The id of the turn's message. */
+  readonly turnId: string;
+  /** In ascending order, with gaps where something stays outside the fold. */
+  readonly indexes: readonly number[];
+  readonly steps: number;
+  readonly errors: number;
+  readonly durationMs: number | null;
+}
+
+export interface ToolCluster {
+  readonly parts: readonly ClusterPart[];
+  readonly indexes: readonly number[];
+  readonly errors: number;
+  readonly added: number;
+  readonly removed: number;
+}
+
+export interface ClusterPart extends StepClass {
+  readonly count: number;
+}
+
+type Items = readonly ThreadItem[];
+
+export function buildThreadUnits(items: Items, running: boolean): readonly ThreadUnit[] {
+  const folds = new Map(findStepFolds(items, running).map((group) => [group.indexes[0], group]));
+  const folded = new Set([...folds.values()].flatMap(({ indexes }) => indexes));
+  const units: ThreadUnit[] = [];
+  let loose: number[] = [];
+  for (const index of items.keys()) {
+    const group = folds.get(index);
+    if (group) {
+      units.push(...clusterToolRuns(items, loose));
+      units.push({ type: "fold", group, units: clusterToolRuns(items, group.indexes) });
+      loose = [];
+    } else if (!folded.has(index)) {
+      loose.push(index);
+    }
+  }
+  return [...units, ...clusterToolRuns(items, loose)];
+}
+
+/** The turn in progress never folds. */
+export function findStepFolds(items: Items, running: boolean): readonly StepFoldGroup[] {
+  const starts = [...items.keys()].filter((index) => items[index]?.kind === "user");
+  const turns = starts.map((start, turn) => ({ start, end: starts[turn + 1] ?? items.length }));
+  return (running ? turns.slice(0, -1) : turns).flatMap(({ start, end }) => foldOfTurn(items, start, end));
+}
+
+function foldOfTurn(items: Items, start: number, end: number): readonly StepFoldGroup[] {
+  const message = items[start] as UserItem;
+  let answer = end - 1;
+  while (answer > start && !isAnswer(items[answer])) answer--;
+  const hasAnswer = answer > start;
+  const indexes: number[] = [];
+  const tools: ToolItem[] = [];
+  for (let index = start + 1; index < end; index++) {
+    const item = items[index];
+    if (!item) continue;
+    const isEarlierText = item.kind === "assistant" && (!hasAnswer || index < answer);
+    if (!isEarlierText && !isFoldableStep(item)) continue;
+    indexes.push(index);
+    if (item.kind === "tool") tools.push(item);
+  }
+  if (tools.length === 0 || (tools.length === 1 && indexes.length < 3)) return [];
+  return [
+    {
+      turnId: message.id,
+      indexes,
+      steps: tools.length,
+      errors: tools.filter(({ status }) => status === "error").length,
+      durationMs: durationOf(message),
+    },
+  ];
+}
+
+const isAnswer = (item: ThreadItem | undefined) => item?.kind === "assistant" && item.text.trim() !== "";
+
+const durationOf = ({ at, endedAt }: UserItem): number | null =>
+  at !== undefined && endedAt !== undefined && endedAt >= at ? endedAt - at : null;
+
+export function isFoldableStep(item: ThreadItem): boolean {
+  switch (item.kind) {
+    case "tool":
+      return item.status !== "awaiting";
+    case "notice":
+      return item.tone !== "error";
+    default:
+      return item.kind === "reasoning" || item.kind === "hook";
+  }
+}
+
+export const isFinishedToolCall = (item: ThreadItem | undefined): item is ToolItem =>
+  item?.kind === "tool" && item.status !== "awaiting" && item.status !== "running";
+
+/** Calls join only when nothing stands between them in the thread itself. */
+export function clusterToolRuns(items: Items, indexes: readonly number[]): readonly SingleUnit[] {
+  const units: SingleUnit[] = [];
+  let run: number[] = [];
+  const closeRun = () => {
+    if (run.length > 1) units.push({ type: "cluster", cluster: buildCluster(items, run) });
+    else units.push(...run.map((index) => ({ type: "item", index }) as const));
+    run = [];
+  };
+  for (const index of indexes) {
+    if (run.length > 0 && run.at(-1) !== index - 1) closeRun();
+    if (isFinishedToolCall(items[index])) {
+      run.push(index);
+    } else {
+      closeRun();
+      units.push({ type: "item", index });
+    }
+  }
+  closeRun();
+  return units;
+}
+
+function buildCluster(items: Items, indexes: readonly number[]): ToolCluster {
+  const parts: ClusterPart[] = [];
+  let [errors, added, removed] = [0, 0, 0];
+  for (const index of indexes) {
+    const item = items[index] as ToolItem;
+    const step = stepOf(item);
+    const known = parts.findIndex(({ kind, app }) => kind === step.kind && app === step.app);
+    const part = parts[known];
+    if (part) {
+      const { file, ...rest } = part;
+      const isSameFile = file !== undefined && file === step.file;
+      parts[known] = { ...rest, count: part.count + 1, ...(isSameFile && { file }) };
+    } else {
+      const { kind, app, file } = step;
+      parts.push({ kind, count: 1, ...(app !== undefined && { app }), ...(file !== undefined && { file }) });
+    }
+    if (item.status === "error") errors++;
+    added += step.added;
+    removed += step.removed;
+  }
+  return { parts, indexes, errors, added, removed };
+}
+
+type Step = StepClass & ReturnType<typeof diffLineCounts>;
+
+/** Patches are long, and the units are built at every change of a thread. */
+const knownSteps = new WeakMap<ToolItem, Step>();
+
+function stepOf(item: ToolItem): Step {
+  const known = knownSteps.get(item);
+  if (known) return known;
+  const step = { ...classifyToolStep(item), ...diffLineCounts(item) };
+  knownSteps.set(item, step);
+  return step;
+}
+
+export function unitItemIndexes(unit: ThreadUnit): readonly number[] {
+  switch (unit.type) {
+    case "item":
+      return [unit.index];
+    case "cluster":
+      return unit.cluster.indexes;
+    case "fold":
+      return unit.units.flatMap(unitItemIndexes);
+  }
+}

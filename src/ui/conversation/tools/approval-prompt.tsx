@@ -1,0 +1,60 @@
+import { useRef } from "react";
+import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
+import type { ToolItem } from "../../../shared/threads/thread-items.ts";
+import { useApprovalKey } from "../approval-key.ts";
+import { useRememberedState } from "../remembered-state.ts";
+import type { ApprovalChoice, Choices } from "./choice-button.tsx";
+import { planTool, type ToolDescriptor, takeoverTool } from "./describe-tool-call.ts";
+import { PermissionPrompt } from "./permission-prompt.tsx";
+import { PlanApproval } from "./plan-approval.tsx";
+import { TakeoverPrompt } from "./takeover-prompt.tsx";
+
+export interface ApprovalPromptProps {
+  readonly item: ToolItem;
+  readonly root?: string | undefined;
+  readonly approval: ApprovalRequest;
+  readonly descriptor: ToolDescriptor;
+  /** The first request of the task, which the keys answer. */
+  readonly isPrimary: boolean;
+  /** Offers a mode in which routine actions no longer ask. */
+  readonly canEscalate: boolean;
+  readonly onApprove: (approvalId: string, approved: boolean) => Promise<unknown>;
+  readonly onAlwaysAllow: () => Promise<unknown>;
+  readonly onAllowMcp?: ((approvalId: string, scope: "tool" | "server") => Promise<unknown>) | undefined;
+}
+
+/** A call that waits for the person: a step that they have to do, a plan, or a permission. */
+export function ApprovalPrompt(props: ApprovalPromptProps) {
+  const { item, approval, descriptor, isPrimary, onApprove, onAlwaysAllow, onAllowMcp } = props;
+  const { approvalId, critical } = approval;
+  const [choice, setChoice] = useRememberedState<ApprovalChoice | undefined>(
+    `answer ${approvalId}`,
+    undefined,
+  );
+  const approveButton = useRef<HTMLButtonElement>(null);
+
+  const send = (answer: ApprovalChoice): Promise<unknown> | undefined => {
+    if (answer === "always") return onAlwaysAllow();
+    if (answer === "mcp-tool") return onAllowMcp?.(approvalId, "tool");
+    if (answer === "mcp-server") return onAllowMcp?.(approvalId, "server");
+    return onApprove(approvalId, answer === "yes");
+  };
+  const choose = async (answer: ApprovalChoice) => {
+    if (choice) return;
+    setChoice(answer);
+    let isFinal = false;
+    try {
+      await send(answer);
+      isFinal = answer === "yes" || answer === "no";
+    } finally {
+      // A new rule may leave this request open, and then it still needs an answer.
+      if (!isFinal) setChoice(undefined);
+    }
+  };
+  useApprovalKey(approveButton, isPrimary && !critical && !choice, () => void choose("yes"));
+
+  const choices: Choices = { choice, isPrimary, choose, approveButton };
+  if (item.toolName === takeoverTool) return <TakeoverPrompt choices={choices} reason={descriptor.detail} />;
+  if (item.toolName === planTool) return <PlanApproval choices={choices} input={item.input} />;
+  return <PermissionPrompt {...props} choices={choices} />;
+}

@@ -1,0 +1,163 @@
+import { isMcpToolName, parseMcpToolName } from "../../../shared/settings/mcp-names.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { commandTools, editTools } from "../../../shared/threads/tool-names.ts";
+import { CheckIcon, ChevronRightIcon, CloseIcon, ShieldIcon, TrashIcon } from "../../base/icons.tsx";
+import { joinClasses } from "../../base/join-classes.ts";
+import { useLocale } from "../../base/locale.tsx";
+import styles from "./approval-prompt.module.css";
+import type { ApprovalPromptProps } from "./approval-prompt.tsx";
+import { approvalTargets } from "./approval-targets.ts";
+import { ChoiceButton, type Choices } from "./choice-button.tsx";
+import { CutText } from "./cut-text.tsx";
+import { PatchView } from "./patch-view.tsx";
+import { showHiddenCharacters } from "./show-hidden-characters.ts";
+import { toolInputText } from "./tool-input.ts";
+
+const previewCharacters = 3_000;
+
+type PermissionPromptProps = ApprovalPromptProps & { readonly choices: Choices };
+
+/** The agent asks to run a command, to change files, or to act outside of them. */
+export function PermissionPrompt(props: PermissionPromptProps) {
+  const { item, root, approval } = props;
+  const { t, bcp47 } = useLocale();
+  const { critical, reason } = approval;
+  // A computer script asks for single steps under another name than its own.
+  const asked = approval.toolName === item.toolName ? item : approval;
+  const text = toolInputText(asked.input, asked.toolName);
+  const isCommand = commandTools.has(approval.toolName);
+  const summary = summaryOf(text, { isCritical: critical === true, isCommand });
+  const HeadingIcon = critical ? TrashIcon : ShieldIcon;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
+    <div role="group" aria-label={t("panel.thread.approvalGroupAria")} className={styles.prompt}>
+      <p className={joinClasses(styles.heading, critical && styles.danger)}>
+        <HeadingIcon size={16} />
+        <span>{headingOf(props)}</span>
+      </p>
+      {summary && <strong className={styles.summary}>{showHiddenCharacters(summary)}</strong>}
+      {reason && (
+        <p className={styles.reason}>{reason.charAt(0).toLocaleUpperCase(bcp47) + reason.slice(1)}</p>
+      )}
+      {editTools.has(item.toolName) ? (
+        <PatchView text={toolInputText(item.input)} root={root} />
+      ) : isCommand || critical ? (
+        <details className={styles.details}>
+          <summary>
+            <ChevronRightIcon size={12} />
+            {t("panel.thread.approval.details")}
+          </summary>
+          <Preview text={text} />
+        </details>
+      ) : (
+        <Preview text={text} />
+      )}
+      <Buttons {...props} />
+    </div>
+  );
+}
+
+/** What is approved is the whole text, so a long one says that more follows. */
+function Preview({ text }: { readonly text: string }) {
+  return (
+    <div className={joinClasses("selectable", styles.preview)} dir="ltr">
+      <CutText text={text} maxLines={previewCharacters} maxCharacters={previewCharacters}>
+        {(shown) => <pre>{showHiddenCharacters(shown)}</pre>}
+      </CutText>
+    </div>
+  );
+}
+
+function headingOf({ item: { toolName }, approval, descriptor }: ApprovalPromptProps): string {
+  if (approval.critical) return translate("panel.thread.approval.criticalDelete");
+  if (editTools.has(toolName)) return translate("panel.thread.approval.editFiles");
+  if (commandTools.has(toolName)) return translate("panel.thread.approval.runCommand");
+  if (isMcpToolName(toolName)) {
+    const { serverName: server, toolName: tool } = mcpNames(toolName);
+    return translate("panel.thread.approval.mcpTool", { tool, server });
+  }
+  if (toolName.startsWith("browser_")) {
+    const action = [descriptor.active, descriptor.detail].filter(Boolean).join(" — ");
+    return translate("panel.thread.approval.browserAction", { action });
+  }
+  return translate("panel.thread.approval.computerAction");
+}
+
+const mcpNames = (toolName: string) => parseMcpToolName(toolName) ?? { serverName: "mcp", toolName };
+
+function summaryOf(text: string, { isCritical, isCommand }: { isCritical: boolean; isCommand: boolean }) {
+  if (!isCritical && !isCommand) return undefined;
+  const targets = approvalTargets(text, isCritical ? "outermost" : "innermost").text;
+  if (!targets) return translate("panel.thread.approval.commandGeneric");
+  return translate(`panel.thread.approval.${isCritical ? "willDelete" : "commandTouches"}`, { targets });
+}
+
+function Buttons({ item, approval, choices, canEscalate, onAllowMcp }: PermissionPromptProps) {
+  const { t } = useLocale();
+  const { critical } = approval;
+  const isMcp = isMcpToolName(item.toolName);
+  return (
+    <div className={styles.buttons}>
+      {critical ? (
+        <ChoiceButton
+          choices={choices}
+          answer="yes"
+          look="danger"
+          icon={<TrashIcon size={13} />}
+          label={t("panel.thread.confirmDelete")}
+          answered={t("panel.thread.deleting")}
+          isBusyOnceAnswered
+        />
+      ) : (
+        <ChoiceButton
+          choices={choices}
+          answer="yes"
+          look="primary"
+          icon={<CheckIcon size={13} />}
+          label={t("panel.thread.allow")}
+          answered={t("panel.thread.allowed")}
+          isBusyOnceAnswered
+          hint={t("panel.thread.allowShortcutTitle")}
+          hasKey
+        />
+      )}
+      {isMcp && onAllowMcp && (
+        <>
+          <ChoiceButton
+            choices={choices}
+            answer="mcp-tool"
+            label={t("panel.thread.allowMcpToolAlways")}
+            isBusyOnceAnswered
+            hint={t("panel.thread.allowMcpToolTitle")}
+          />
+          <ChoiceButton
+            choices={choices}
+            answer="mcp-server"
+            look="quiet"
+            label={t("panel.thread.allowMcpServerAlways")}
+            isBusyOnceAnswered
+            hint={t("panel.thread.allowMcpServerTitle", { server: mcpNames(item.toolName).serverName })}
+          />
+        </>
+      )}
+      {!isMcp && canEscalate && (
+        <ChoiceButton
+          choices={choices}
+          answer="always"
+          label={t("panel.thread.switchSmartApproval")}
+          answered={t("panel.thread.switchedSmartApproval")}
+          hint={t("panel.thread.switchSmartApprovalTitle")}
+        />
+      )}
+      <ChoiceButton
+        choices={choices}
+        answer="no"
+        look="quiet"
+        className={joinClasses(styles.refuse, !critical && styles.danger)}
+        icon={<CloseIcon size={13} />}
+        label={t(critical ? "panel.thread.keepFiles" : "panel.thread.deny")}
+        answered={t(critical ? "panel.thread.notDeleted" : "panel.thread.deniedTag")}
+      />
+    </div>
+  );
+}
