@@ -3,10 +3,12 @@ import type { AgentTool } from "../../agent/tool.ts";
 import type { Skill } from "../../agent/tools/find-skills.ts";
 import type { ToolExecutors } from "../../agent/tools/tool-executors.ts";
 import type { FileChange } from "../../shared/projects/changes.ts";
+import type { McpToolOrigin } from "../../shared/settings/mcp-names.ts";
 import type { AgentMode } from "../../shared/settings/preferences.ts";
 import type { SendMessageRequest, StartThreadRequest } from "../../shared/threads/requests.ts";
 import type { SeedMessage, WorktreeInfo } from "../../shared/threads/thread.ts";
 import type { AppliedRule, AttachmentMeta } from "../../shared/threads/thread-items.ts";
+import type { GuardSource } from "../workspace/guard/rule-guards.ts";
 import type { AgentSession } from "./agent-session.ts";
 import type { LiveThread } from "./live-thread.ts";
 import type { Run } from "./run.ts";
@@ -44,6 +46,8 @@ export interface EngineParts {
   readonly computer?: ComputerSteps;
   /** What the engine asks of a project's folder. */
   readonly project?: ProjectAccess;
+  /** Where a tool comes from; nothing for one that no MCP server brings. */
+  readonly mcpOriginOf?: (toolName: string, projectPath?: string) => McpToolOrigin | undefined;
 }
 
 export interface ApprovalGate {
@@ -57,8 +61,8 @@ export interface ApprovalGate {
 export interface WorkLimits {
   /** Rejects with the text for the person when policy, a spending limit or the plan's allowance forbids it. */
   assertMayWork(work: { readonly mode: AgentMode; readonly modelIds: readonly string[] }): Promise<void>;
-  /** Called when a thread's usage has grown. Ends the run when that was one request too many. */
-  enforce(thread: LiveThread): void;
+  /** Called when usage has grown, a thread's or that of none. Ends runs when that was one request too many. */
+  enforce(thread?: LiveThread): void;
 }
 
 export interface FolderSnapshots {
@@ -82,6 +86,13 @@ export interface Instructions {
   skillsFor(thread: LiveThread): Promise<readonly Skill[]>;
   /** The rules that apply and that the session has not been told (`session.toldRules`). */
   rulesFor(thread: LiveThread, session: AgentSession, occasion: RuleOccasion): Promise<ApplicableRules>;
+  /** All rules and skills that are switched on, whatever the task: the guard looks for what they forbid. */
+  guardTexts(projectPath: string): Promise<GuardTexts>;
+}
+
+export interface GuardTexts {
+  readonly rules: readonly GuardSource[];
+  readonly skills: readonly GuardSource[];
 }
 
 export interface RuleOccasion {
@@ -164,6 +175,13 @@ export interface ComputerSteps {
   /** Answers a picture of the screen after the step, as a data address. */
   stepEnded(thread: LiveThread, toolCallId: string, hasFailed: boolean): string | undefined;
   runEnded(thread: LiveThread): void;
+  /** The person is asked to do a step in the built-in browser, which shows itself and why. */
+  beginHandOver(thread: LiveThread, reason: string): void;
+  endHandOver(thread: LiveThread): void;
+  /** The person has looked at the step and agreed to it. */
+  stepApproved(toolCallId: string): void;
+  /** What the built-in browser shows; nothing when it is closed. */
+  pageAddress(): string | undefined;
 }
 
 export interface ProjectAccess {

@@ -15,6 +15,8 @@ import type { NoticeItem } from "../../shared/threads/thread-items.ts";
 import type { Broadcast } from "../core/broadcast.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { SystemNotice } from "../core/system/notices.ts";
+import { Approvals } from "./approvals/approvals.ts";
+import { reviewStep } from "./approvals/review-step.ts";
 import { closeEngine } from "./close-engine.ts";
 import type { EngineContext } from "./engine-context.ts";
 import type { EngineParts } from "./engine-parts.ts";
@@ -31,6 +33,7 @@ import { broadcastNotice, stopRunning, stopThread } from "./runs/stop-thread.ts"
 import { deleteThreads } from "./threads/delete-threads.ts";
 import { threadOperations } from "./threads/thread-operations.ts";
 import { ThreadRecords } from "./threads/thread-records.ts";
+import { Limits } from "./usage/limits.ts";
 
 /**
  * Tasks: their records, and the agents at work on them. Each operation is a module of its own; here stands
@@ -38,6 +41,11 @@ import { ThreadRecords } from "./threads/thread-records.ts";
  * rejects with the text for them.
  */
 export interface Engine {
+  /** What agents want to do and the person has to decide. */
+  readonly approvals: Approvals;
+  /** Why no work may begin now, in the person's words. */
+  findWorkProblem(): Promise<string | null>;
+
   /** The latest first. */
   listThreads(): Promise<readonly ThreadSummary[]>;
   /** From memory. */
@@ -99,18 +107,33 @@ export interface EngineOptions extends EngineParts {
   readonly models: () => readonly Model[];
   /** Hears of every run, when the agent has had its last word or was stopped. */
   readonly onRunEnd: (outcome: RunOutcome) => void;
+  /** Why the plan allows no new work, if so. */
+  readonly findAllowanceProblem?: () => Promise<string | null>;
 }
 
 /** What the engine consists of, in the order in which it is made. */
 export function createEngine(options: EngineOptions): Engine {
-  const { settings, emit, approvals } = options;
+  const { settings, emit } = options;
   const threads = new ThreadRecords(settings, emit);
+  const limits = new Limits({
+    ...options,
+    threads,
+    stop: (thread) => void stopThread(context, thread.id, ""),
+  });
+  const approvals = new Approvals({
+    ...options,
+    threads,
+    reviewStep: (thread, call) => reviewStep(context, thread, call),
+  });
+  const gate = options.approvals ?? approvals;
   const runtime = createRuntime({
     dataFolder: join(settings.userDataDir(), "engine"),
-    requestToolApproval: approvals?.requestApproval ?? (async () => ({ approved: false })),
+    requestToolApproval: gate.requestApproval,
   });
   const context: EngineContext = {
+    limits,
     ...options,
+    approvals: gate,
     threads,
     runtime,
     cooldowns: new ModelCooldowns(),
@@ -120,6 +143,8 @@ export function createEngine(options: EngineOptions): Engine {
   followAgents(context);
 
   return {
+    approvals,
+    findWorkProblem: () => limits.findProblem(),
     listThreads: () => threads.list(),
     runningThreads: () => [...threads.live].filter(({ run }) => run).map(({ summary }) => summary),
     getThread: (threadId) => threads.get(threadId),

@@ -30,7 +30,7 @@ export function devicePolicyPaths(platform: Platform, env: NodeJS.ProcessEnv): r
 }
 
 /** The message of the kill switch that stands for a file nobody can read. */
-const unreadable = "device-policy-unreadable";
+export const unreadableDevicePolicy = "device-policy-unreadable";
 
 /** Fields that are right apply even if others are wrong. With a file that can't be read no new work starts. */
 export async function readDevicePolicy(paths: readonly string[]): Promise<DevicePolicy> {
@@ -41,7 +41,7 @@ export async function readDevicePolicy(paths: readonly string[]): Promise<Device
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;
       if (code === "ENOENT" || code === "ENOTDIR") continue;
-      return { document: { killSwitch: { enabled: true, message: unreadable } }, issueCount: 1 };
+      return { document: { killSwitch: { enabled: true, message: unreadableDevicePolicy } }, issueCount: 1 };
     }
   }
   return { document: null, issueCount: 0 };

@@ -24,6 +24,12 @@ export function costOfRequest(
   askedModelId: string,
   models: readonly Model[],
 ): number | null {
-  const model = models.find(({ id }) => id === modelId) ?? models.find(({ id }) => id === askedModelId);
+  const model = modelOf(modelId, models) ?? models.find(({ id }) => id === askedModelId);
   return costUsd(model, inputTokens, outputTokens, cacheReadTokens);
+}
+
+/** Providers add the date of a version to the name under which the gateway lists the model. */
+function modelOf(answered: string | undefined, models: readonly Model[]): Model | undefined {
+  const listed = models.filter(({ id }) => answered === id || answered?.startsWith(`${id}-`));
+  return listed.toSorted((one, other) => other.id.length - one.id.length)[0];
 }

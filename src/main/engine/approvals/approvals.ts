@@ -1,0 +1,185 @@
+import type { ToolCall } from "../../../agent/agent.ts";
+import type { ApprovalAnswer, ApprovalRequest } from "../../../shared/threads/approvals.ts";
+import type { Broadcast } from "../../core/broadcast.ts";
+import type { SettingsStore } from "../../core/store/settings-store.ts";
+import type { SystemNotice } from "../../core/system/notices.ts";
+import { decidePermission, isCoveredByPlan } from "../../workspace/guard/guard.ts";
+import { toolCallIntents } from "../../workspace/guard/intents.ts";
+import type { PermissionDecision, PermissionOptions } from "../../workspace/guard/permission.ts";
+import { type ApprovalGate, type EngineParts, isLocalAgent } from "../engine-parts.ts";
+import type { LiveThread } from "../live-thread.ts";
+import type { ThreadRecords } from "../threads/thread-records.ts";
+import { CallLog } from "./call-log.ts";
+import { CallRules } from "./call-rules.ts";
+import {
+  type AnsweredBy,
+  PersonRequests,
+  planTool,
+  refused,
+  type SessionCall,
+  showStatus,
+  type WaitingCall,
+} from "./person-requests.ts";
+
+export interface ApprovalsOptions extends Pick<EngineParts, "instructions" | "computer" | "mcpOriginOf"> {
+  readonly settings: SettingsStore;
+  readonly threads: ThreadRecords;
+  readonly emit: Broadcast;
+  readonly notify: (notice: SystemNotice) => void;
+  /** Whether the person's last message asks for a step that sends something in the person's name. */
+  readonly reviewStep: (thread: LiveThread, call: ToolCall) => Promise<boolean>;
+}
+
+/** The gate through which every tool call of every agent goes: the guard judges, and the person answers the rest. */
+export class Approvals implements ApprovalGate {
+  readonly log: CallLog;
+  private readonly options: ApprovalsOptions;
+  private readonly rules: CallRules;
+  private readonly requests: PersonRequests;
+
+  constructor(options: ApprovalsOptions) {
+    const { settings } = options;
+    this.options = options;
+    this.log = new CallLog(settings, options);
+    this.rules = new CallRules(settings, options);
+    this.requests = new PersonRequests({ ...options, log: this.log });
+  }
+
+  readonly requestApproval = async (call: SessionCall): Promise<ApprovalAnswer> => {
+    const thread = this.options.threads.forSession(call.sessionId);
+    const run = thread?.run;
+    for (;;) {
+      const mode = modeOf(thread);
+      const rules = await this.rules.optionsFor(thread);
+      const decision = await decidePermission(mode, call.toolName, call.input, rules);
+      const otherYes =
+        decision.action === "ask" ? await this.findOtherYes(thread, call, decision, rules) : undefined;
+      // The agent of a run that is over begins nothing any more, and must not keep the person busy.
+      if (thread && (!run || run.isOver)) return refused;
+      // The person may have changed the mode while this was judged. Then the new one counts.
+      if (mode !== modeOf(thread)) continue;
+
+      if (otherYes) {
+        this.log.note(thread, call, "allowed", otherYes);
+        return { approved: true };
+      }
+      if (decision.action === "ask") return this.askPerson(thread, call, decision);
+      return decision.action === "deny"
+        ? this.deny(thread, call, decision)
+        : this.allow(thread, call, decision);
+    }
+  };
+
+  /** For calls that are judged elsewhere. Resolves with the person's answer, or what ended the request instead. */
+  askPerson(
+    thread: LiveThread | undefined,
+    call: SessionCall,
+    decision: Pick<PermissionDecision, "reason" | "critical">,
+  ): Promise<ApprovalAnswer> {
+    return this.requests.ask(thread, call, decision);
+  }
+
+  /** Everything that waits for the person. */
+  list(): readonly ApprovalRequest[] {
+    return this.requests.all.map(({ request }) => request);
+  }
+
+  /** The person's answer. False when the request doesn't wait any more. */
+  respond(approvalId: string, approved: boolean): boolean {
+    return this.requests.answer(approvalId, approved, "user");
+  }
+
+  declineApprovals(threadId: string): void {
+    for (const { request } of this.requests.all) {
+      if (request.threadId === threadId) this.respond(request.approvalId, false);
+    }
+  }
+
+  recheckThread(thread: LiveThread): Promise<number> {
+    return this.recheck(this.requests.all.filter((waiting) => waiting.thread === thread));
+  }
+
+  /** What is allowed has changed for all tasks. Answers how many requests that settled. */
+  recheckAll(): Promise<number> {
+    return this.recheck(this.requests.all);
+  }
+
+  /**
+   * Lets the tool, or all tools of its server, run without asking from now on. A request that still waits
+   * afterwards has another reason to.
+   */
+  async allowMcpTool(approvalId: string, scope: "tool" | "server"): Promise<void> {
+    const waiting = this.requests.find(approvalId);
+    const key = waiting && this.rules.mcpKeyFor(waiting.call.toolName, waiting.thread, scope);
+    if (!key) return;
+    const { settings } = this.options;
+    const keys = new Set([...settings.prefs().mcpAlwaysAllow, key]);
+    await settings.setPreferences({ mcpAlwaysAllow: [...keys] });
+    await this.recheckAll();
+  }
+
+  /** What says yes in the person's place: the plan that the person has agreed to, or a model. */
+  private async findOtherYes(
+    thread: LiveThread | undefined,
+    call: SessionCall,
+    { strict, review }: PermissionDecision,
+    rules: PermissionOptions,
+  ): Promise<"plan" | "reviewer" | undefined> {
+    const { toolName, input } = call;
+    const isPlanned =
+      thread?.run?.isPlanApproved &&
+      !strict &&
+      toolName !== planTool &&
+      !toolCallIntents(toolName, input).includes("delete") &&
+      (await isCoveredByPlan(toolName, input, rules));
+    if (isPlanned) return "plan";
+    const isReviewed = review && thread?.mode === "auto" && this.options.settings.prefs().approvalReviewer;
+    return isReviewed && (await this.options.reviewStep(thread, call)) ? "reviewer" : undefined;
+  }
+
+  private allow(
+    thread: LiveThread | undefined,
+    call: SessionCall,
+    { reason, reasonKey }: PermissionDecision,
+  ): ApprovalAnswer {
+    const isListed = reasonKey === "core.permissions.allow.allowedCommand";
+    this.log.note(thread, call, isListed ? "allowed-by-list" : "allowed", reason);
+    if (isListed || reasonKey === "core.permissions.allow.readOnlyCommand") {
+      thread?.changeItem("tool", call.toolCallId, { autoApproved: true });
+    }
+    // In other modes a plan that runs without a question has only been shown, not agreed to.
+    if (call.toolName === planTool && thread?.run && thread.mode === "full") thread.run.isPlanApproved = true;
+    return { approved: true };
+  }
+
+  private deny(
+    thread: LiveThread | undefined,
+    call: SessionCall,
+    { reason }: PermissionDecision,
+  ): ApprovalAnswer {
+    this.log.note(thread, call, "denied", reason);
+    if (thread) showStatus(thread, call, "denied");
+    return { approved: false, ...(reason && { reason }) };
+  }
+
+  private async recheck(calls: readonly WaitingCall[]): Promise<number> {
+    const settled = await Promise.all(calls.map((waiting) => this.recheckCall(waiting)));
+    return settled.filter(Boolean).length;
+  }
+
+  private async recheckCall({ thread, call, request }: WaitingCall): Promise<boolean> {
+    const by: AnsweredBy = "mode";
+    const mode = modeOf(thread);
+    if (thread && isLocalAgent(thread.summary.modelId)) {
+      // The guard doesn't know the calls of other programs. In these modes nothing at all is changed.
+      const changesNothing = mode === "plan" || mode === "question";
+      return changesNothing && this.requests.answer(request.approvalId, false, by);
+    }
+    const rules = await this.rules.optionsFor(thread);
+    const { action } = await decidePermission(mode, call.toolName, call.input, rules);
+    if (action === "ask" || mode !== modeOf(thread)) return false;
+    return this.requests.answer(request.approvalId, action === "allow", by);
+  }
+}
+
+const modeOf = (thread: LiveThread | undefined) => thread?.mode ?? "ask";

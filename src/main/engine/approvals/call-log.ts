@@ -1,0 +1,56 @@
+import type { ToolCall } from "../../../agent/agent.ts";
+import type { AuditDecision } from "../../../shared/threads/audit-log.ts";
+import type { SettingsStore } from "../../core/store/settings-store.ts";
+import type { EngineParts } from "../engine-parts.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { AuditLog } from "./audit-log.ts";
+import { describeCall } from "./describe-call.ts";
+
+/** Describes the calls of agents, and notes what became of them if the person wants that. */
+export class CallLog {
+  readonly file: AuditLog;
+  private readonly settings: SettingsStore;
+  private readonly parts: Pick<EngineParts, "computer" | "mcpOriginOf">;
+
+  constructor(settings: SettingsStore, parts: Pick<EngineParts, "computer" | "mcpOriginOf">) {
+    this.file = new AuditLog(settings.userDataDir());
+    this.settings = settings;
+    this.parts = parts;
+  }
+
+  /** `thread` is absent for a call that belongs to none. */
+  note(thread: LiveThread | undefined, call: ToolCall, decision: AuditDecision, reason?: string): void {
+    this.noteText(thread, call.toolName, this.describe(thread, call), decision, reason);
+  }
+
+  /** For what is no tool call. `detail` must not hold a credential. */
+  noteText(
+    thread: LiveThread | undefined,
+    tool: string,
+    detail: string,
+    decision: AuditDecision,
+    reason?: string,
+  ): void {
+    if (!this.settings.prefs().auditLog) return;
+    this.file.append({
+      at: new Date().toISOString(),
+      threadId: thread?.id ?? "",
+      title: thread?.summary.title ?? "",
+      project: thread?.summary.projectPath ?? "",
+      mode: thread?.mode ?? "",
+      tool,
+      detail,
+      decision,
+      ...(reason && { reason }),
+    });
+  }
+
+  describe(thread: LiveThread | undefined, call: ToolCall): string {
+    const { mcpOriginOf, computer } = this.parts;
+    return describeCall(call, {
+      cwd: thread?.summary.cwd ?? "/",
+      mcpOrigin: mcpOriginOf?.(call.toolName),
+      pageAddress: computer?.pageAddress(),
+    });
+  }
+}

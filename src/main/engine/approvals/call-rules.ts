@@ -1,0 +1,94 @@
+import { type McpToolOrigin, mcpApprovalKey } from "../../../shared/settings/mcp-names.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { SettingsStore } from "../../core/store/settings-store.ts";
+import { foldersNamedIn } from "../../workspace/guard/guard.ts";
+import { ignorePatternsFor } from "../../workspace/guard/ignore-files.ts";
+import type { PermissionOptions } from "../../workspace/guard/permission.ts";
+import { type Guards, guardsFromTexts } from "../../workspace/guard/rule-guards.ts";
+import type { EngineParts } from "../engine-parts.ts";
+import type { LiveThread } from "../live-thread.ts";
+
+/** Stands for the working folder of a call that belongs to no thread; nothing lies inside it. */
+const unknownTaskFolder = "/var/empty/orvane-unknown-task";
+
+/** Rules and skills are files that may change at any time, and a call must not wait for all of them. */
+const guardsMs = 20_000;
+
+interface KnownGuards {
+  readonly until: number;
+  readonly ownTexts: string;
+  readonly guards: Promise<Guards>;
+}
+
+/** What the person, the organisation and the thread say about tool calls, as the guard wants to know it. */
+export class CallRules {
+  private readonly settings: SettingsStore;
+  private readonly parts: Pick<EngineParts, "instructions" | "mcpOriginOf">;
+  private readonly known = new Map<string, KnownGuards>();
+
+  constructor(settings: SettingsStore, parts: Pick<EngineParts, "instructions" | "mcpOriginOf">) {
+    this.settings = settings;
+    this.parts = parts;
+  }
+
+  async optionsFor(thread: LiveThread | undefined): Promise<PermissionOptions> {
+    const { settings, parts } = this;
+    const prefs = settings.prefs();
+    const { cwd = unknownTaskFolder, projectPath = "", remote } = thread?.summary ?? {};
+    const lastMessage = thread?.state.items.findLast((item) => item.kind === "user");
+    const folders = remote ? [] : [projectPath, cwd];
+    const [guards, namedPaths, orvaneIgnorePatterns] = await Promise.all([
+      this.guardsFor(projectPath),
+      foldersNamedIn(lastMessage?.text ?? ""),
+      ignorePatternsFor(prefs.orvaneIgnorePatterns, ...folders),
+    ]);
+    return {
+      cwd,
+      namedPaths,
+      guards,
+      safeCommands: prefs.autoApproveSafeCommands,
+      allowList: prefs.extraSafeCommands,
+      blockList: prefs.blockedCommands,
+      blockOutside: prefs.blockOutsideProject,
+      protectedPaths: [settings.userDataDir()],
+      blockedSites: prefs.browserBlockedSites,
+      mcpAlwaysAllow: prefs.mcpAlwaysAllow,
+      mcpOriginOf: (tool) => parts.mcpOriginOf?.(tool, projectPath),
+      orvaneIgnorePatterns,
+    };
+  }
+
+  /** What "always allow" remembers; nothing for a tool of the application itself. */
+  mcpKeyFor(toolName: string, thread: LiveThread | undefined, scope: "tool" | "server"): string | undefined {
+    const origin: McpToolOrigin | undefined = this.parts.mcpOriginOf?.(toolName, thread?.summary.projectPath);
+    if (!origin) return undefined;
+    const { serverName, rawToolName, scopeKey } = origin;
+    return scope === "server"
+      ? mcpApprovalKey(serverName, undefined, scopeKey)
+      : mcpApprovalKey(serverName, rawToolName, scopeKey);
+  }
+
+  private guardsFor(projectPath: string): Promise<Guards> {
+    const { customInstructions } = this.settings.prefs();
+    const { orgRules } = this.settings.managedPolicy();
+    const ownTexts = JSON.stringify([customInstructions, orgRules]);
+    const known = this.known.get(projectPath);
+    if (known && known.ownTexts === ownTexts && known.until > Date.now()) return known.guards;
+    const guards = this.readGuards(projectPath, customInstructions, orgRules);
+    this.known.set(projectPath, { until: Date.now() + guardsMs, ownTexts, guards });
+    return guards;
+  }
+
+  private async readGuards(projectPath: string, instructions: string, orgRules: string): Promise<Guards> {
+    const texts = await this.parts.instructions?.guardTexts(projectPath).catch((error: unknown) => {
+      // What else the person says must not lose its force.
+      console.error("Rules and skills could not be read", error);
+    });
+    return guardsFromTexts([
+      ...(texts?.rules ?? []),
+      { source: translate("core.permissions.instructionsSource"), text: instructions },
+      { source: translate("core.permissions.orgRuleSource"), text: orgRules },
+      ...(texts?.skills ?? []),
+    ]);
+  }
+}

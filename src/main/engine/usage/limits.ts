@@ -1,0 +1,139 @@
+import { formatMoney } from "../../../shared/account/money.ts";
+import { policyViolation } from "../../../shared/settings/policy.ts";
+import type { AgentMode } from "../../../shared/settings/preferences.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { accountCostSince, periodTotals } from "../../../shared/threads/period-statistics.ts";
+import type { ThreadSummary } from "../../../shared/threads/thread.ts";
+import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
+import { unreadableDevicePolicy } from "../../core/policy/device-policy.ts";
+import type { SettingsStore } from "../../core/store/settings-store.ts";
+import type { SystemNotice } from "../../core/system/notices.ts";
+import type { WorkLimits } from "../engine-parts.ts";
+import type { LiveThread } from "../live-thread.ts";
+import type { ThreadRecords } from "../threads/thread-records.ts";
+
+export interface LimitsOptions {
+  readonly settings: SettingsStore;
+  readonly threads: ThreadRecords;
+  readonly notify: (notice: SystemNotice) => void;
+  /** Ends a thread's run without a word about it. */
+  readonly stop: (thread: LiveThread) => void;
+  /** Why the plan allows no new work, if so. */
+  readonly findAllowanceProblem?: () => Promise<string | null>;
+}
+
+export interface Work {
+  readonly mode: AgentMode;
+  readonly modelIds: readonly string[];
+}
+
+/** Keeps to what the organisation, the person's spending limits, the plan and each thread's budget allow. */
+export class Limits implements WorkLimits {
+  private readonly options: LimitsOptions;
+  /** As they were when work last began. Only threads in memory have changed since. */
+  private listed: readonly ThreadSummary[] = [];
+
+  constructor(options: LimitsOptions) {
+    this.options = options;
+  }
+
+  async assertMayWork(work: Work): Promise<void> {
+    const problem = await this.findProblem(work);
+    if (problem) throw new Error(problem);
+  }
+
+  /** Why no work may begin, in the person's words. */
+  async findProblem(work?: Work): Promise<string | null> {
+    const { threads, findAllowanceProblem } = this.options;
+    const policyProblem = this.policyProblem(work);
+    if (policyProblem) return policyProblem;
+    this.listed = await threads.list();
+    return this.spendingProblem() ?? (await findAllowanceProblem?.()) ?? null;
+  }
+
+  /** What the organisation says alone: agents of other programs are paid elsewhere. */
+  policyProblem(work?: Work): string | null {
+    const { settings } = this.options;
+    const block = settings.managedBlock();
+    if (block?.kind === "update") return translate("core.policy.updateRequired", { version: block.version });
+    if (block?.message === unreadableDevicePolicy) return translate("core.policy.deviceUnreadable");
+    if (block?.message) return translate("core.policy.stoppedWithMessage", { message: block.message });
+    if (block) return translate("core.policy.stopped");
+
+    const violation = work && policyViolation(settings.managedPolicy(), work);
+    if (!violation) return null;
+    return violation.kind === "model"
+      ? translate("core.policy.modelNotAllowed", { model: violation.model })
+      : translate("core.policy.modeNotAllowed");
+  }
+
+  enforce(thread?: LiveThread): void {
+    const { threads, stop } = this.options;
+    const problem = this.spendingProblem();
+    if (problem) {
+      const running = [...threads.live].filter(isAtWork);
+      for (const each of running) {
+        each.change({ budgetHit: true });
+        each.addNotice(translate("core.engine.notices.spendLimitStopped", { message: problem }), "warn");
+        stop(each);
+      }
+    } else if (thread && isAtWork(thread)) {
+      this.enforceBudget(thread);
+    }
+  }
+
+  private enforceBudget(thread: LiveThread): void {
+    const { settings, notify, stop } = this.options;
+    const { budgetUsd, title } = thread.summary;
+    const cost = thread.state.usage.estimatedCost;
+    if (budgetUsd === null || cost === null || !thread.run) return;
+    const percent = settings.prefs().budgetWarnPercent;
+    const amounts = { cost: this.money(cost), budget: this.money(budgetUsd) };
+    const tell = (kind: "budgetHit" | "budgetWarn", body: string) =>
+      notify({
+        kind: "budget",
+        threadId: thread.id,
+        title: translate(`core.engine.notify.${kind}Title`),
+        body,
+      });
+
+    if (cost >= budgetUsd) {
+      thread.change({ budgetHit: true });
+      thread.addNotice(translate("core.engine.notices.budgetHit", amounts), "warn");
+      tell("budgetHit", translate("core.engine.notify.budgetHitBody", { title }));
+      stop(thread);
+    } else if (percent > 0 && cost >= (budgetUsd * percent) / 100 && !thread.run.hasWarnedOfBudget) {
+      thread.run.hasWarnedOfBudget = true;
+      thread.addNotice(translate("core.engine.notices.budgetWarn", { percent, ...amounts }), "warn");
+      tell("budgetWarn", translate("core.engine.notify.budgetWarnBody", { title, percent }));
+    }
+  }
+
+  private spendingProblem(): string | null {
+    const { dailyLimitUsd, monthlyLimitUsd } = this.options.settings.prefs();
+    const problem = (limit: number | null, range: "today" | "month", text: "dailyLimit" | "monthlyLimit") => {
+      const spent = limit === null ? 0 : this.spentIn(range);
+      if (limit === null || spent < limit) return null;
+      return translate(`core.engine.errors.${text}`, { spent: this.money(spent), limit: this.money(limit) });
+    };
+    return problem(dailyLimitUsd, "today", "dailyLimit") ?? problem(monthlyLimitUsd, "month", "monthlyLimit");
+  }
+
+  private spentIn(range: "today" | "month"): number {
+    const { settings, threads } = this.options;
+    const now = Date.now();
+    const live = [...threads.live].map(({ state }) => ({ ...state.summary, stats: syncThreadStats(state) }));
+    const others = this.listed.filter(({ id }) => !threads.find(id));
+    return (
+      periodTotals([...live, ...others], range, now).costUsd +
+      accountCostSince(settings.accountUsageLog(), range, now).costUsd
+    );
+  }
+
+  private money(amountUsd: number): string {
+    return formatMoney(amountUsd, this.options.settings.prefs());
+  }
+}
+
+const isAtWork = ({ run, state }: LiveThread): boolean =>
+  run !== undefined && !run.isOver && !state.budgetHit;
