@@ -30,13 +30,18 @@ export function Dot({ state, label }: { readonly state: DotState; readonly label
   );
 }
 
-/** One key of a combination; the modifier keys are drawn a little quieter. */
-export function KeyCap({
-  isModifier,
-  children,
-}: {
+export interface KeyCapProps {
   readonly isModifier?: boolean;
+  /** Read aloud in place of a symbol. */
+  readonly name?: string;
   readonly children: ReactNode;
-}) {
-  return <kbd className={joinClasses(styles.key, isModifier && styles.modifier)}>{children}</kbd>;
+}
+
+/** One key of a combination; the modifier keys are drawn a little quieter. */
+export function KeyCap({ isModifier, name, children }: KeyCapProps) {
+  return (
+    <kbd aria-label={name} title={name} className={joinClasses(styles.key, isModifier && styles.modifier)}>
+      {children}
+    </kbd>
+  );
 }

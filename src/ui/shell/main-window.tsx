@@ -7,6 +7,7 @@ import { SuggestedInstructions } from "./dialogs/suggested-instructions.tsx";
 import { WorkbenchDialogs } from "./dialogs/workbench-dialogs.tsx";
 import { Frame } from "./frame/frame.tsx";
 import { ToastBox } from "./frame/toast.tsx";
+import { CommandPalette } from "./palette/command-palette.tsx";
 import { Sidebar } from "./sidebar/sidebar.tsx";
 import { WindowTabs } from "./tab-bar/window-tabs.tsx";
 import { TopBar } from "./top-bar/top-bar.tsx";
@@ -36,6 +37,7 @@ export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
         <FullAccessDialog />
         <WorkbenchDialogs />
         <SuggestedInstructions />
+        <CommandPalette />
       </WorkbenchContext>
     </LocaleProvider>
   );

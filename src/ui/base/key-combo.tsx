@@ -1,0 +1,31 @@
+import { keyCaps, keyCombinations } from "../../shared/settings/key-caps.ts";
+import { detectPlatform } from "../../shared/system/platform.ts";
+import styles from "./key-combo.module.css";
+import { useLocale } from "./locale.tsx";
+import { KeyCap } from "./marks.tsx";
+
+const platform = detectPlatform();
+
+/** Keys that are pressed together, such as "Ctrl+K"; nothing for an empty text. A sequence is set apart by " – ". */
+export function KeyCombo({ combination }: { readonly combination: string }) {
+  const { t } = useLocale();
+  if (!combination) return null;
+  return (
+    <span className={styles.combo}>
+      {keyCombinations(combination).map((keys, index) => (
+        <span key={keys} className={styles.combo}>
+          {index > 0 && <span>–</span>}
+          {keyCaps(keys, platform).map(({ text, modifier }) => (
+            <KeyCap
+              key={text}
+              isModifier={modifier !== undefined}
+              {...(modifier && { name: t(`wb.keys.${modifier}`) })}
+            >
+              {text}
+            </KeyCap>
+          ))}
+        </span>
+      ))}
+    </span>
+  );
+}
