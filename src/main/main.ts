@@ -8,6 +8,7 @@ import { applicationName, applicationVersion, defaultGatewayUrl, isPackaged } fr
 import { createChannels } from "./core/channels.ts";
 import { AccountMonitor } from "./core/gateway/account-monitor.ts";
 import { announceAlerts } from "./core/gateway/announce-alerts.ts";
+import { findAllowanceProblem } from "./core/gateway/find-allowance-problem.ts";
 import { GatewayModels } from "./core/gateway/gateway-models.ts";
 import { migrateLegacyDataFolder } from "./core/migrate-data.ts";
 import { servePageFiles } from "./core/page-files.ts";
@@ -20,6 +21,7 @@ import { Windows } from "./core/windows.ts";
 import { createEngine } from "./engine/engine.ts";
 import { aboutHandlers } from "./handlers/about.ts";
 import { bridgeScript } from "./handlers/answered-groups.ts";
+import { approvalHandlers } from "./handlers/approvals.ts";
 import type { AttachmentRules } from "./handlers/attachable-paths.ts";
 import { createConfirm } from "./handlers/confirm.ts";
 import { connectionHandlers } from "./handlers/connection.ts";
@@ -153,8 +155,10 @@ const engine = createEngine({
   notify: (notice) => system.notify(notice),
   trash: desktop.trash,
   models: () => models.current(),
+  refreshModels: models.refresh,
   // What it cost shows at once; without an answer the next poll tells.
   onRunEnd: () => void account.refresh().catch(() => {}),
+  findAllowanceProblem: () => findAllowanceProblem(account, settings.prefs()),
 });
 
 const preferenceEffects: PreferenceEffects = {
@@ -177,7 +181,7 @@ const preferenceEffects: PreferenceEffects = {
     ),
   archiveOldTasks: () => void engine.autoArchive(settings.prefs().autoArchiveDays),
   applyFileLimits() {},
-  recheckApprovals() {},
+  recheckApprovals: () => void engine.approvals.recheckAll(),
 };
 settings.onPreferences((changed) => void applyPreferences(preferenceEffects, changed));
 void applyPreferences(preferenceEffects);
@@ -201,6 +205,7 @@ const channels = createChannels({
     connection: connectionHandlers({ settings, policy, account, models }),
     threads: threadHandlers({ engine, settings, attachmentRules, onFirstList() {} }),
     queue: queueHandlers(engine),
+    approvals: approvalHandlers(engine, settings),
   },
   windows,
   settings: settings.publicSettings,

@@ -105,6 +105,8 @@ export interface EngineOptions extends EngineParts {
   readonly trash: (path: string) => Promise<void>;
   /** As the gateway lists them; empty until it has answered. */
   readonly models: () => readonly Model[];
+  /** Asks the gateway for them. */
+  readonly refreshModels?: () => Promise<unknown>;
   /** Hears of every run, when the agent has had its last word or was stopped. */
   readonly onRunEnd: (outcome: RunOutcome) => void;
   /** Why the plan allows no new work, if so. */

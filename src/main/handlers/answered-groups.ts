@@ -11,7 +11,6 @@ const groupsToCome = [
   "opening",
   "ssh",
   "history",
-  "approvals",
   "worktrees",
   "windows",
   "system",

@@ -1,3 +1,4 @@
+import type { Model } from "../../../shared/account/models.ts";
 import { formatMoney } from "../../../shared/account/money.ts";
 import { policyViolation } from "../../../shared/settings/policy.ts";
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
@@ -18,6 +19,8 @@ export interface LimitsOptions {
   readonly notify: (notice: SystemNotice) => void;
   /** Ends a thread's run without a word about it. */
   readonly stop: (thread: LiveThread) => void;
+  readonly models: () => readonly Model[];
+  readonly refreshModels?: () => Promise<unknown>;
   /** Why the plan allows no new work, if so. */
   readonly findAllowanceProblem?: () => Promise<string | null>;
 }
@@ -44,10 +47,15 @@ export class Limits implements WorkLimits {
 
   /** Why no work may begin, in the person's words. */
   async findProblem(work?: Work): Promise<string | null> {
-    const { threads, findAllowanceProblem } = this.options;
+    const { threads, models, refreshModels, findAllowanceProblem } = this.options;
     const policyProblem = this.policyProblem(work);
     if (policyProblem) return policyProblem;
-    this.listed = await threads.list();
+    const [listed] = await Promise.all([
+      threads.list(),
+      // Without prices no budget would hold. When the gateway can't tell them, the work fails by itself.
+      models().length === 0 && refreshModels?.().catch(() => {}),
+    ]);
+    this.listed = listed;
     return this.spendingProblem() ?? (await findAllowanceProblem?.()) ?? null;
   }
 
