@@ -8,6 +8,9 @@ const build = process.env.TAVRINO_BUILD ?? join(root, "build/by-hand");
 /** Packages with machine code of their own stay in node_modules; everything else is bundled. */
 const nativePackages = ["@lydell/node-pty", "@fugood/whisper.node", "sharp"];
 
+/** The English texts are imported at once as well as by their language; building the editor takes a while. */
+const checks = { ineffectiveDynamicImport: false, bundlerTimings: false };
+
 /**
  * Three programs: the main process, the script that gives pages their bridge, and the pages. Pages may
  * run only scripts of their own address, so that nothing is inlined into a document.
@@ -36,7 +39,8 @@ export default defineConfig(({ mode }) => ({
         minify: false,
         rolldownOptions: {
           input: join(root, "src/main/main.ts"),
-          output: { entryFileNames: "main.js", codeSplitting: false },
+          output: { entryFileNames: "main.js", chunkFileNames: "[name]-[hash].js" },
+          checks,
         },
       },
     },
@@ -59,7 +63,7 @@ export default defineConfig(({ mode }) => ({
         sourcemap: true,
         assetsInlineLimit: 0,
         modulePreload: { polyfill: false },
-        rolldownOptions: { checks: { bundlerTimings: false } },
+        rolldownOptions: { checks },
       },
     },
   },

@@ -10,7 +10,7 @@ export async function run(): Promise<void> {
   if (display) console.error(`There is no screen here. The window opens on a virtual one, ${display.name}.`);
 
   // In a process group of its own it doesn't get a terminal's Ctrl+C twice, which would cut its ending short.
-  const child = spawn(process.execPath, ["--enable-source-maps", main], {
+  const child = spawn(process.execPath, [main], {
     detached: true,
     stdio: ["ignore", "inherit", "inherit"],
     env: display ? { ...process.env, DISPLAY: display.name } : process.env,

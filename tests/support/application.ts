@@ -4,11 +4,12 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { toWebAddress } from "../../src/desktop/chromium/app-address.ts";
-import { type Build, ensureBuilt } from "../../tools/build.ts";
+import { ensureBuilt } from "../../tools/build.ts";
 import { connectBrowser } from "./connect-browser.ts";
 import { endingWithUs } from "./ending-with-us.ts";
 import { openPrivateBus, type PrivateBus } from "./private-bus.ts";
 import { openPrivateDisplay, type PrivateDisplay } from "./private-display.ts";
+import { startKeyring } from "./start-keyring.ts";
 import { waitFor } from "./wait-for.ts";
 
 const pictures = join(import.meta.dirname, "../../pictures");
@@ -20,7 +21,7 @@ export class Application {
   readonly dataFolder: string;
   /** When its process was last started, in epoch milliseconds. */
   startedAt = 0;
-  private readonly build: Build;
+  private readonly command: readonly string[];
   private readonly display: PrivateDisplay;
   private readonly bus: PrivateBus;
   private readonly pickFilePath: string;
@@ -28,14 +29,16 @@ export class Application {
   private browser: Browser | undefined;
   private mainPage: Page | undefined;
 
-  static async start(): Promise<Application> {
+  /** Traces of errors name the sources, which costs a tenth of a second unless the flags are left out. */
+  static async start(nodeFlags: readonly string[] = ["--enable-source-maps"]): Promise<Application> {
     const [build, display, bus] = await Promise.all([
       ensureBuilt(),
       openPrivateDisplay("1600x1000"),
       openPrivateBus(),
     ]);
-    const application = new Application(build, display, bus);
+    const application = new Application([...nodeFlags, build.main], display, bus);
     try {
+      await startKeyring(bus, "password");
       // Without a name git makes no commits.
       await writeFile(
         join(bus.folder, ".gitconfig"),
@@ -49,8 +52,8 @@ export class Application {
     }
   }
 
-  private constructor(build: Build, display: PrivateDisplay, bus: PrivateBus) {
-    this.build = build;
+  private constructor(command: readonly string[], display: PrivateDisplay, bus: PrivateBus) {
+    this.command = command;
     this.display = display;
     this.bus = bus;
     this.dataFolder = join(bus.folder, "data");
@@ -133,8 +136,10 @@ export class Application {
     };
     this.browser = await connectBrowser(join(this.dataFolder, "browser"), () => {
       this.startedAt = Date.now();
-      const program = endingWithUs(process.execPath, ["--enable-source-maps", this.build.main]);
-      this.child = spawn(...program, { env, stdio: ["ignore", "inherit", "inherit"] });
+      this.child = spawn(...endingWithUs(process.execPath, this.command), {
+        env,
+        stdio: ["ignore", "inherit", "inherit"],
+      });
       return this.child;
     });
     this.mainPage = await waitFor("the main window", () => this.windows()[0]);

@@ -16,7 +16,7 @@ const settlingMs = 5_000;
 /** Starts the application and an empty window in turns, on the same display. */
 export async function measure(): Promise<readonly Measurement[]> {
   const profileFolder = await mkdtemp(join(tmpdir(), "empty-window-"));
-  const application = await Application.start();
+  const application = await Application.start([]);
   const openReference = () => openEmptyWindow(profileFolder, application.displayName);
   // The first start makes the profile. It is not counted for either.
   await (await openReference()).close();
