@@ -128,7 +128,10 @@ export type WindowEvent =
   | "closed";
 
 export interface PushOptions {
-  /** A message with the same key that still waits for a slow window is replaced by this one. */
+  /**
+   * A message with the same key that still waits for a slow window is replaced by this one. Only what differs
+   * travels, so the message and what is in it must not be altered afterwards.
+   */
   readonly replaces?: string;
 }
 

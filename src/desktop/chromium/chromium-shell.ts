@@ -10,7 +10,7 @@ import type { DevToolsSession } from "./devtools-pipe.ts";
 import { findByKeyPress, type MenuAction, menuKeys } from "./menu-keys.ts";
 import { PageConnection } from "./page-connection.ts";
 import { answerRequests } from "./page-requests.ts";
-import { PreparedMessage, pack } from "./page-stream.ts";
+import { PreparedMessage, pack, ReplacingPush } from "./page-stream.ts";
 import { WindowFrame } from "./window-frame.ts";
 
 export interface ShellOptions extends BrowserOptions {
@@ -85,8 +85,11 @@ export class ChromiumShell {
   push(windows: Iterable<ChromiumWindow>, message: unknown, { replaces }: PushOptions = {}): void {
     const listening = [...windows].filter((window) => window.isListening);
     if (listening.length === 0) return;
-    const prepared = new PreparedMessage({ kind: "push", value: pack(message) });
-    for (const window of listening) window.push(prepared, replaces);
+    const prepared =
+      replaces === undefined
+        ? new PreparedMessage({ kind: "push", value: pack(message) })
+        : new ReplacingPush(replaces, message);
+    for (const window of listening) window.push(prepared);
   }
 
   setMenu(menu: readonly MenuEntry[]): void {

@@ -2,7 +2,7 @@ import type { KeyPress } from "../../shared/settings/accelerators.ts";
 import type { DesktopWindow, PageHost, Unsubscribe, WindowEvent, WindowOptions } from "../desktop.ts";
 import { ignoreRefusal } from "./devtools-pipe.ts";
 import type { PageConnection, PageEvent, PageListener } from "./page-connection.ts";
-import { PreparedMessage } from "./page-stream.ts";
+import { PreparedMessage, type ReplacingPush } from "./page-stream.ts";
 import type { WindowFrame } from "./window-frame.ts";
 
 /** What a window asks of the shell. */
@@ -156,8 +156,8 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   }
 
   /** A message for the page's own subscribers; before it has any, nobody would hear it. */
-  push(message: PreparedMessage, key?: string): void {
-    if (this.isListening) this.surface?.page.tell(message, key);
+  push(message: PreparedMessage | ReplacingPush): void {
+    if (this.isListening) this.surface?.page.tell(message);
   }
 
   /** The page itself, for what a menu does with it. */

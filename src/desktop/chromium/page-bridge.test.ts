@@ -129,6 +129,29 @@ test("a window that is behind gets only the latest of messages that replace each
   expect(heard.at(-1)).toEqual({ version: 99 });
 });
 
+test("of a message that replaces another one only the changes travel", async () => {
+  const tasks = Array.from({ length: 20 }, (_, index) => ({
+    id: `${index}`,
+    items: [{ text: "ş" }],
+    note: "",
+  }));
+  for (const task of tasks) shell.shell.push([window], task, { replaces: task.id });
+  await evaluate(window, `bridge.request("echo", [])`);
+  const changed = tasks.map((task) => ({
+    ...task,
+    items: [...task.items, { text: task.id }],
+    note: undefined,
+  }));
+  for (const task of changed) shell.shell.push([window], task, { replaces: task.id });
+  await evaluate(window, `bridge.request("echo", [])`);
+  const [heard, isShared] = (await evaluate(
+    window,
+    "[heard, heard[19].items[0] === heard[39].items[0]]",
+  )) as [unknown[], boolean];
+  expect(heard).toEqual(JSON.parse(JSON.stringify([...tasks, ...changed])));
+  expect(isShared).toBe(true);
+});
+
 test("a frame in the page has no bridge, and finds nothing to make one of", async () => {
   shell.pages.set("/frame", "<p>Frame</p>");
   const look = `(async () => {

@@ -7,7 +7,7 @@ import type { DevToolsSession } from "./devtools-pipe.ts";
 import { unmarkValue } from "./message-format.ts";
 import type { FromPage, Packed } from "./page-messages.ts";
 import { pageScript } from "./page-program.ts";
-import { PageStream, PreparedMessage, pack } from "./page-stream.ts";
+import { PageStream, PreparedMessage, pack, type ReplacingPush } from "./page-stream.ts";
 import { readPageMessage } from "./read-page-message.ts";
 
 export type PageEvent =
@@ -111,8 +111,8 @@ export class PageConnection {
     return [this.addresses.get(this.targetId), this.home].includes(url);
   }
 
-  tell(message: PreparedMessage, key?: string): void {
-    this.stream.add(message, key);
+  tell(message: PreparedMessage | ReplacingPush): void {
+    this.stream.add(message);
   }
 
   reload(): void {

@@ -16,6 +16,13 @@ export type ToPage =
   | { readonly kind: "answer"; readonly id: number; readonly value: Packed }
   | { readonly kind: "failure"; readonly id: number; readonly message: string }
   | { readonly kind: "push"; readonly value: Packed }
+  /** The push that was last sent with this key, with a change. Another key may be forgotten. */
+  | {
+      readonly kind: "changed-push";
+      readonly key: string;
+      readonly change: Packed;
+      readonly forget?: string | undefined;
+    }
   | { readonly kind: "title"; readonly title: string }
   | { readonly kind: "menu-keys"; readonly keys: readonly string[] };
 

@@ -1,6 +1,7 @@
 import type { PageTransport } from "../desktop.ts";
 import { markValue, unmarkValue } from "./message-format.ts";
 import type { FromPage, Packed, ToPage } from "./page-messages.ts";
+import { applyChange, type ValueChange } from "./value-change.ts";
 
 export interface PageSettings {
   /** The function of the page that reaches the shell. It is gone before the page's own scripts run. */
@@ -23,11 +24,11 @@ export interface PageReceiver {
 
 /** The script that each page runs before its own: it makes the page's transport and hands it to the bridge. */
 export function pageScript(settings: PageSettings, bridgeScript: string): string {
-  const parts = [runInPage, markValue, unmarkValue].map(String);
+  const parts = [runInPage, markValue, unmarkValue, applyChange].map(String);
   // Some compilers wrap functions into a call of their helper "__name", which pages don't have.
   return `(() => {
     const __name = (value) => value;
-    const transport = (${parts[0]})(${JSON.stringify(settings)}, ${parts[1]}, ${parts[2]});
+    const transport = (${parts[0]})(${JSON.stringify(settings)}, ${parts.slice(1).join(", ")});
     if (transport) ((transport) => {
 ${bridgeScript}
     })(transport);
@@ -39,6 +40,7 @@ function runInPage(
   settings: PageSettings,
   mark: typeof markValue,
   unmark: typeof unmarkValue,
+  change: typeof applyChange,
 ): PageTransport | undefined {
   const shared = window as unknown as Record<string, unknown>;
   const callShell = shared[settings.binding] as (text: string) => void;
@@ -194,6 +196,19 @@ function runInPage(
       waiting.set(id, { resolve, reject });
     });
 
+  const hear = (value: unknown) => {
+    for (const { listener } of [...subscriptions]) {
+      try {
+        listener(value);
+      } catch (error) {
+        // The other listeners get the message all the same.
+        reportError(error);
+      }
+    }
+  };
+  /** The last push with each key, which the next one changes. */
+  const known = new Map<string, unknown>();
+
   const receive = (message: ToPage) => {
     if (message.kind === "title") {
       title = message.title;
@@ -202,15 +217,12 @@ function runInPage(
     } else if (message.kind === "menu-keys") {
       menuKeys = message.keys;
     } else if (message.kind === "push") {
-      const value = unpack(message.value);
-      for (const { listener } of [...subscriptions]) {
-        try {
-          listener(value);
-        } catch (error) {
-          // The other listeners get the message all the same.
-          reportError(error);
-        }
-      }
+      hear(unpack(message.value));
+    } else if (message.kind === "changed-push") {
+      const value = change(known.get(message.key), unpack(message.change) as ValueChange);
+      known.set(message.key, value);
+      if (message.forget !== undefined) known.delete(message.forget);
+      hear(value);
     } else {
       const call = waiting.get(message.id);
       waiting.delete(message.id);

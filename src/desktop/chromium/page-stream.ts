@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
 import { markValue } from "./message-format.ts";
 import type { Packed, ToPage } from "./page-messages.ts";
+import { findChange } from "./value-change.ts";
 
 /** From this size on a message travels as a file that the page loads: four times faster than as a command. */
 const largeBytes = 128 * 1024;
@@ -32,6 +33,29 @@ export function pack(value: unknown): Packed {
   return { value: marked, isMarked: marked !== value };
 }
 
+/** A push that takes the place of the one before with its key. It must not be altered afterwards. */
+export class ReplacingPush {
+  readonly key: string;
+  readonly value: unknown;
+  /** Windows mostly know the same value, so that this is made once for all of them. */
+  private written?: { readonly since: unknown; readonly forget?: string; readonly message: PreparedMessage };
+
+  constructor(key: string, value: unknown) {
+    this.key = key;
+    this.value = value;
+  }
+
+  /** For a page that knows an older value, or none. */
+  messageSince(since: unknown, forget?: string): PreparedMessage {
+    if (!this.written || this.written.since !== since || this.written.forget !== forget) {
+      const change = pack(findChange(since, this.value) ?? { fields: {} });
+      const message = new PreparedMessage({ kind: "changed-push", key: this.key, change, forget });
+      this.written = { since, forget, message };
+    }
+    return this.written.message;
+  }
+}
+
 export interface PageStreamOptions {
   readonly session: DevToolsSession;
   /** The name of the page's `PageReceiver`. */
@@ -44,15 +68,15 @@ export interface PageStreamOptions {
   onMissed(): void;
 }
 
-interface Queued {
-  readonly message: PreparedMessage;
-  readonly key: string | undefined;
-}
+/** How many replacing pushes a page keeps, to have only their changes sent. */
+const maxKnownValues = 16;
 
 /** Everything that one page is told, in order. */
 export class PageStream {
   private readonly options: PageStreamOptions;
-  private queue: Queued[] = [];
+  private queue: (PreparedMessage | ReplacingPush)[] = [];
+  /** What the page knows of each key, the longest unchanged first. */
+  private known = new Map<string, unknown>();
   private waitingBytes = 0;
   private hasMissed = false;
   private underWay = 0;
@@ -72,6 +96,7 @@ export class PageStream {
   close(): void {
     this.contextId = undefined;
     this.queue = [];
+    this.known.clear();
     this.waitingBytes = 0;
     this.hasMissed = false;
     this.underWay = 0;
@@ -82,15 +107,15 @@ export class PageStream {
     return this.contextId === contextId;
   }
 
-  /** A message that still waits and has the same key is not sent any more. */
-  add(message: PreparedMessage, key?: string): void {
+  /** A push that still waits and has the same key is not sent any more. */
+  add(message: PreparedMessage | ReplacingPush): void {
     if (this.contextId === undefined || this.hasMissed) return;
-    if (key !== undefined) {
-      const older = this.queue.findIndex((queued) => queued.key === key);
-      if (older >= 0) this.waitingBytes -= this.queue.splice(older, 1)[0]?.message.text.length ?? 0;
+    if (message instanceof ReplacingPush) {
+      this.queue = this.queue.filter((other) => !("key" in other && other.key === message.key));
+    } else {
+      this.waitingBytes += message.text.length;
     }
-    this.queue.push({ message, key });
-    this.waitingBytes += message.text.length;
+    this.queue.push(message);
     if (this.waitingBytes > maxWaitingBytes) {
       this.queue = [];
       this.waitingBytes = 0;
@@ -102,7 +127,7 @@ export class PageStream {
 
   private sendWaiting(): void {
     while (this.queue.length > 0 && this.underWay < maxUnderWay && !this.isLoading) {
-      if ((this.queue[0]?.message.text.length ?? 0) >= largeBytes) {
+      if ((this.prepare(0)?.text.length ?? 0) >= largeBytes) {
         const [first] = this.take(1);
         if (first) this.sendAsFile(first);
       } else {
@@ -111,21 +136,43 @@ export class PageStream {
     }
   }
 
+  /** What a push changes is only known when its turn has come. From then on it can't be replaced. */
+  private prepare(index: number): PreparedMessage | undefined {
+    const message = this.queue[index];
+    if (!(message instanceof ReplacingPush)) return message;
+    const { key, value } = message;
+    const since = this.known.get(key);
+    this.known.delete(key);
+    this.known.set(key, value);
+    const [oldest] = this.known.keys();
+    const forget = this.known.size > maxKnownValues ? oldest : undefined;
+    if (forget !== undefined) this.known.delete(forget);
+    const prepared = message.messageSince(since, forget);
+    this.queue[index] = prepared;
+    this.waitingBytes += prepared.text.length;
+    return prepared;
+  }
+
   /**
    * What waits for an answer in the page goes on only after the command that brought it. An answer is
    * therefore the last message of its command, or newer pushes would overtake it.
    */
   private countTogether(): number {
     let bytes = 0;
-    const end = this.queue.findIndex(({ message }, index) => {
-      bytes += message.text.length;
-      return this.queue[index - 1]?.message.isAnswer || (index > 0 && bytes >= largeBytes);
-    });
-    return end < 0 ? this.queue.length : end;
+    let count = 0;
+    for (; count < this.queue.length; count++) {
+      const isAfterAnswer = count > 0 && this.prepare(count - 1)?.isAnswer;
+      bytes += this.prepare(count)?.text.length ?? 0;
+      if (isAfterAnswer || (count > 0 && bytes >= largeBytes)) break;
+    }
+    return count;
   }
 
   private take(count: number): PreparedMessage[] {
-    const taken = this.queue.splice(0, count).map(({ message }) => message);
+    const taken = Array.from({ length: count }, (_, index) => this.prepare(index)).filter(
+      (message) => message !== undefined,
+    );
+    this.queue.splice(0, count);
     for (const { text } of taken) this.waitingBytes -= text.length;
     return taken;
   }
