@@ -129,7 +129,6 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     showMessage: withoutDialogs,
     pickPaths: withoutDialogs,
     pickSavePath: withoutDialogs,
-    clipboard: { readText: withoutDialogs, writeText: withoutDialogs },
     onBeforeQuit: (listener) => quitting.onBefore(listener),
     onAllWindowsClosed: (listener) => allWindowsClosed.add(listener),
     onPageGone: (listener) => pageGone.add(listener),

@@ -3,6 +3,7 @@ import type { Desktop, DesktopFolders, MenuRole } from "../desktop.ts";
 import type { WindowSystem } from "../window-system.ts";
 import { Bus } from "./bus.ts";
 import { sessionBusAddress } from "./bus-address.ts";
+import { openClipboard } from "./clipboard.ts";
 import { openColourScheme } from "./colour-scheme.ts";
 import { openGlobalShortcuts } from "./global-shortcuts.ts";
 import { openLoginItem } from "./login-item.ts";
@@ -33,6 +34,7 @@ export interface LinuxServices {
     | "openPath"
     | "revealPath"
     | "trash"
+    | "clipboard"
     | "secrets"
     | "notifications"
     | "globalShortcuts"
@@ -76,6 +78,7 @@ export async function openLinuxServices(options: LinuxOptions): Promise<LinuxSer
       openPath: (path) => openPath(path, env),
       revealPath: (path) => revealPath(path, bus, env),
       trash: (path) => trash(path, trashFolder),
+      clipboard: openClipboard(display),
       secrets,
       notifications,
       globalShortcuts: openGlobalShortcuts(display, env),

@@ -7,11 +7,16 @@ import type { Unsubscribe } from "../desktop.ts";
 const atomNames = [
   "ATOM",
   "CARDINAL",
+  "CLIPBOARD",
+  "INCR",
+  "TARGETS",
+  "UTF8_STRING",
   "WINDOW",
   "WM_NORMAL_HINTS",
   "WM_SIZE_HINTS",
   "WM_STATE",
   "WM_TRANSIENT_FOR",
+  "_CLIPBOARD_TEXT",
   "_MOTIF_WM_HINTS",
   "_NET_ACTIVE_WINDOW",
   "_NET_CURRENT_DESKTOP",
@@ -21,6 +26,7 @@ const atomNames = [
   "_NET_WM_WINDOW_TYPE",
   "_NET_WM_WINDOW_TYPE_DIALOG",
   "_NET_WORKAREA",
+  "text/plain;charset=utf-8",
 ] as const;
 export type AtomName = (typeof atomNames)[number];
 

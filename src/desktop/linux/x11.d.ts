@@ -35,7 +35,7 @@ declare module "x11" {
       name: number,
       type: number,
       bits: 8 | 32,
-      data: readonly number[],
+      data: readonly number[] | Buffer,
     ): void;
     DeleteProperty(window: number, name: number): void;
 
@@ -70,6 +70,15 @@ declare module "x11" {
     ): void;
     SendEvent(destination: number, propagate: number, mask: number, event: Record<string, unknown>): void;
 
+    GetSelectionOwner(selection: number, reply: Reply<number>): void;
+    SetSelectionOwner(owner: number, selection: number, time: number): void;
+    ConvertSelection(
+      requestor: number,
+      selection: number,
+      target: number,
+      property: number,
+      time: number,
+    ): void;
     GetInputFocus(reply: Reply<{ readonly focus: number }>): void;
     SetInputFocus(window: number, revertTo: number): void;
     QueryPointer(window: number, reply: Reply<{ readonly rootX: number; readonly rootY: number }>): void;
@@ -106,6 +115,19 @@ declare module "x11" {
       }
     | { readonly name: "ReparentNotify"; readonly wid: number; readonly parent: number }
     | { readonly name: "DestroyNotify"; readonly wid: number }
+    | { readonly name: "SelectionClear"; readonly owner: number; readonly selection: number }
+    | {
+        readonly name: "SelectionRequest";
+        readonly owner: number;
+        readonly requestor: number;
+        readonly selection: number;
+        readonly target: number;
+        readonly property: number;
+        readonly time: number;
+      }
+    | { readonly name: "SelectionNotify"; readonly requestor: number; readonly property: number }
+    /** State 0 is a new value. */
+    | { readonly name: "PropertyNotify"; readonly wid: number; readonly atom: number; readonly state: number }
     | { readonly name: "MappingNotify" };
 
   interface WindowValues {
