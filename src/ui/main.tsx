@@ -2,6 +2,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { detectPlatform } from "../shared/system/platform.ts";
 import "./base/theme.css";
+import { forgetDraft, hasDraft } from "./conversation/composer/drafts.ts";
 import { MainWindow } from "./shell/main-window.tsx";
 import { createWorkbench } from "./shell/workbench/workbench.ts";
 
@@ -12,7 +13,7 @@ if (detectPlatform() === "darwin") document.documentElement.classList.add("platf
 const query = new URLSearchParams(location.search);
 const workbench = createWorkbench(window.orvane, {
   openFiles: { isDirty: () => false, dispose: () => {}, save: async () => false, reload: async () => [] },
-  drafts: { has: () => false, forget: () => {} },
+  drafts: { has: hasDraft, forget: forgetDraft },
 });
 workbench.open(query.get("thread"));
 createRoot(root).render(

@@ -13,6 +13,7 @@ import { WindowTabs } from "./tab-bar/window-tabs.tsx";
 import { TopBar } from "./top-bar/top-bar.tsx";
 import { WorkbenchContext } from "./workbench/use-workbench.ts";
 import type { Workbench } from "./workbench/workbench.ts";
+import { SessionView } from "./workspace/session-view.tsx";
 
 /** The main window, and every window that was opened for one task. */
 export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
@@ -32,6 +33,7 @@ export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
         <Frame sidebar={(hideButton) => <Sidebar hideButton={hideButton} />}>
           <TopBar />
           <WindowTabs />
+          <SessionView />
           <ToastBox />
         </Frame>
         <FullAccessDialog />

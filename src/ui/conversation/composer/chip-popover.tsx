@@ -1,0 +1,124 @@
+import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { ChevronDownIcon } from "../../base/icons.tsx";
+import { joinClasses } from "../../base/join-classes.ts";
+import { handleMenuArrowKeys } from "../../base/menu-keys.ts";
+import { clipRectOf, type HorizontalSide, popoverMargin, useFlipHorizontal } from "../../base/placement.ts";
+import styles from "./chip-popover.module.css";
+
+export interface ChipPopoverProps {
+  /** What the chip shows; without it the chip is a round button that holds only the icon. */
+  readonly text?: ReactNode;
+  readonly icon?: ReactNode;
+  /** Names the chip for a screen reader. */
+  readonly label: string;
+  readonly hint: string;
+  readonly disabled?: boolean | undefined;
+  readonly isDangerous?: boolean | undefined;
+  readonly look?: "chip" | "text";
+  readonly align?: HorizontalSide;
+  readonly popup: "dialog" | "menu" | "listbox";
+  readonly popupLabel?: string;
+  readonly className?: string | undefined;
+  /** The content of the popover; `close` hands the focus back to the chip. */
+  readonly children: (close: () => void) => ReactNode;
+}
+
+/** A chip that opens a popover above itself. The popover's content is made anew at each opening. */
+export function ChipPopover({ text, icon, label, hint, disabled, look = "chip", ...rest }: ChipPopoverProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  const root = useRef<HTMLDivElement>(null);
+  const chip = useRef<HTMLButtonElement>(null);
+
+  useEffect(() => {
+    if (!isOpen) return undefined;
+    const onPress = (event: MouseEvent) => {
+      if (!root.current?.contains(event.target as Node)) setIsOpen(false);
+    };
+    document.addEventListener("mousedown", onPress, true);
+    return () => document.removeEventListener("mousedown", onPress, true);
+  }, [isOpen]);
+
+  const close = () => {
+    setIsOpen(false);
+    chip.current?.focus();
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the chip and the popover inside
+    <div
+      ref={root}
+      className={styles.root}
+      onKeyDown={(event) => {
+        if (!isOpen || event.key !== "Escape") return;
+        event.preventDefault();
+        event.stopPropagation();
+        close();
+      }}
+      onBlur={({ relatedTarget }) => {
+        if (relatedTarget && !root.current?.contains(relatedTarget)) setIsOpen(false);
+      }}
+    >
+      <button
+        ref={chip}
+        type="button"
+        className={joinClasses(
+          styles.chip,
+          !text && styles.round,
+          look === "text" && styles.asText,
+          rest.isDangerous && styles.dangerous,
+        )}
+        disabled={disabled}
+        aria-haspopup={rest.popup}
+        aria-expanded={isOpen}
+        aria-label={label}
+        title={isOpen ? undefined : hint}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        {icon}
+        {text && (
+          <>
+            <span className={styles.chipText}>{text}</span>
+            <ChevronDownIcon size={look === "text" ? 12 : 13} className={styles.chevron} />
+          </>
+        )}
+      </button>
+      {isOpen && (
+        <Popover {...rest} chip={chip}>
+          {rest.children(close)}
+        </Popover>
+      )}
+    </div>
+  );
+}
+
+interface PopoverProps extends Pick<ChipPopoverProps, "popup" | "popupLabel" | "className" | "align"> {
+  readonly chip: React.RefObject<HTMLElement | null>;
+  readonly children: ReactNode;
+}
+
+function Popover({ popup, popupLabel, className, align = "left", chip, children }: PopoverProps) {
+  const popover = useRef<HTMLDivElement>(null);
+  const side = useFlipHorizontal(popover, true, align);
+  const [room, setRoom] = useState<number>();
+
+  // A long message pushes the chip's row down, never up: what is free above it now stays free.
+  useLayoutEffect(() => {
+    if (!popover.current || !chip.current) return;
+    const { top } = chip.current.getBoundingClientRect();
+    setRoom(top - clipRectOf(popover.current).top - 2 * popoverMargin);
+  }, [chip]);
+
+  const role = popup === "listbox" ? {} : { role: popup, "aria-label": popupLabel };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a list inside has the role when the popover has none
+    <div
+      ref={popover}
+      {...role}
+      className={joinClasses("popover", styles.popover, styles[side], className)}
+      style={{ "--room": `${room}px` } as CSSProperties}
+      onKeyDown={handleMenuArrowKeys}
+    >
+      {children}
+    </div>
+  );
+}

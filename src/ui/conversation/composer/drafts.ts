@@ -1,0 +1,76 @@
+import { useCallback, useSyncExternalStore } from "react";
+import type { ComposerAttachment } from "./attachments.ts";
+
+/**
+ * What has been written and not sent, for every composer of the window. It lives outside the
+ * composers: a message that is under way when its tab is left must still end up sent or kept.
+ */
+export interface ComposerDraft {
+  readonly text: string;
+  readonly items: readonly ComposerAttachment[];
+  readonly isSending: boolean;
+}
+
+const emptyDraft: ComposerDraft = { text: "", items: [], isSending: false };
+const drafts = new Map<string, ComposerDraft>();
+const listeners = new Set<() => void>();
+
+export const readDraft = (key: string): ComposerDraft => drafts.get(key) ?? emptyDraft;
+
+export function changeDraft(key: string, change: Partial<ComposerDraft>): void {
+  const draft = { ...readDraft(key), ...change };
+  if (isEmpty(draft) && !draft.isSending) drafts.delete(key);
+  else drafts.set(key, draft);
+  notify();
+}
+
+const isEmpty = ({ text, items }: ComposerDraft): boolean => text === "" && items.length === 0;
+
+export const hasDraft = (key: string): boolean => !isEmpty(readDraft(key));
+
+export function forgetDraft(key: string): void {
+  if (drafts.delete(key)) notify();
+}
+
+/** Takes out of the draft what was sent. What was written or attached meanwhile stays. */
+export function removeSent(key: string, sent: ComposerDraft): void {
+  const now = readDraft(key);
+  changeDraft(key, {
+    text: now.text === sent.text ? "" : now.text,
+    items: now.items.filter((item) => !sent.items.includes(item)),
+  });
+}
+
+export function useDraft(key: string): ComposerDraft {
+  return useSyncExternalStore(
+    subscribe,
+    useCallback(() => readDraft(key), [key]),
+  );
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+function notify(): void {
+  for (const listener of [...listeners]) listener();
+}
+
+/** A text that the window puts into a composer, such as a message that was taken back. */
+export interface DraftRequest {
+  /** Unique for each request. */
+  readonly token: number;
+  readonly text: string;
+  /** The text joins what is in the composer instead of taking its place. */
+  readonly isAddition?: true;
+}
+
+const usedTokens = new Set<number>();
+
+/** Answers true once for each request: a composer that is made anew must not get the same text again. */
+export function takeRequest({ token }: DraftRequest): boolean {
+  if (usedTokens.has(token)) return false;
+  usedTokens.add(token);
+  return true;
+}
