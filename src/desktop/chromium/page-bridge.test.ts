@@ -137,7 +137,8 @@ test("of a message that replaces another one only the changes travel", async () 
   }));
   for (const task of tasks) shell.shell.push([window], task, { replaces: task.id });
   await evaluate(window, `bridge.request("echo", [])`);
-  const changed = tasks.map((task) => ({
+  // The page doesn't keep so many. It still knows the last ones.
+  const changed = tasks.toReversed().map((task) => ({
     ...task,
     items: [...task.items, { text: task.id }],
     note: undefined,
@@ -146,7 +147,7 @@ test("of a message that replaces another one only the changes travel", async () 
   await evaluate(window, `bridge.request("echo", [])`);
   const [heard, isShared] = (await evaluate(
     window,
-    "[heard, heard[19].items[0] === heard[39].items[0]]",
+    "[heard, heard[19].items[0] === heard[20].items[0]]",
   )) as [unknown[], boolean];
   expect(heard).toEqual(JSON.parse(JSON.stringify([...tasks, ...changed])));
   expect(isShared).toBe(true);
