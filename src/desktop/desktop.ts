@@ -42,7 +42,7 @@ export interface Desktop {
   keepAwake(reason: string): () => void;
   createTray(options: TrayOptions): Tray;
 
-  /** Listeners may hold a quit back by answering a promise; the second request goes through at once. */
+  /** Listeners may hold a quit back by answering a promise. Whoever asks again meanwhile waits for the same end. */
   onBeforeQuit(listener: () => Promise<void> | undefined): Unsubscribe;
   onAllWindowsClosed(listener: () => void): Unsubscribe;
   /** The page of a window went away for another reason than a clean exit. */

@@ -97,6 +97,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     isEnding = true;
     return undefined;
   });
+  for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"] as const) process.on(signal, quitting.quit);
   const menuTarget = {
     windows: shell.windows,
     isPackaged,

@@ -1,26 +1,24 @@
 import type { Unsubscribe } from "./desktop.ts";
+import { Listeners } from "./listeners.ts";
 
-/** What listeners may take before the application ends without them, after the last of its parts has ended. */
-const exitMs = 2_000;
+/** What still keeps the process alive after the end of all its parts gets this long. */
+const lingeringMs = 2_000;
 
 /**
  * The one way out of the application, for its menu, its last window and the signals of the system.
  * Whoever asks while it is under way waits for the same end.
  */
 export class Quitting {
-  private readonly listeners = new Set<() => Promise<void> | undefined>();
+  private readonly listeners = new Listeners<[], Promise<void>>();
   private readonly end: () => Promise<void>;
   private ending: Promise<void> | undefined;
 
   constructor(end: () => Promise<void>) {
     this.end = end;
-    for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"] as const) process.on(signal, this.quit);
   }
 
   onBefore(listener: () => Promise<void> | undefined): Unsubscribe {
-    const own = () => listener();
-    this.listeners.add(own);
-    return () => this.listeners.delete(own);
+    return this.listeners.add(async () => listener());
   }
 
   readonly quit = (): Promise<void> => {
@@ -29,13 +27,11 @@ export class Quitting {
   };
 
   private async run(): Promise<void> {
-    const results = await Promise.allSettled([...this.listeners].map(async (listener) => listener()));
-    for (const result of results) {
+    for (const result of await Promise.allSettled(this.listeners.tell())) {
       // What was not saved is lost either way; the application must still be able to end.
       if (result.status === "rejected") console.error("Quitting:", result.reason);
     }
     await this.end();
-    // Whatever still keeps the process alive would otherwise do so without a window.
-    setTimeout(() => process.exit(), exitMs).unref();
+    setTimeout(() => process.exit(), lingeringMs).unref();
   }
 }
