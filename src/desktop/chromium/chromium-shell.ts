@@ -34,8 +34,8 @@ const crashPauseMs = 10_000;
 /** The windows of the application, and the browser that draws them. */
 export class ChromiumShell {
   readonly windows = new Set<ChromiumWindow>();
+  private readonly dialogs = new Map<ChromiumWindow, ChromiumWindow | undefined>();
   private readonly options: ShellOptions;
-  private readonly owner: WindowOwner;
   private browser: Promise<BrowserProcess> | undefined;
   readonly pages = new Map<string, PageConnection>();
   readonly files = new Map<string, Buffer>();
@@ -53,30 +53,22 @@ export class ChromiumShell {
 
   constructor(options: ShellOptions) {
     this.options = options;
-    const shell = this;
-    this.owner = {
-      get colourScheme() {
-        return shell.colourScheme;
-      },
-      get menuKeys() {
-        return shell.menuKeys;
-      },
-      onKey: (window, press) => this.onKey(window, press),
-      onNewWindow: (address) => {
-        if (/^https?:\/\//.test(address)) options.openAddress(address);
-      },
-      onPageGone: (window, reason) => options.onPageGone(window, reason),
-      onClosed: (window) => {
-        this.windows.delete(window);
-        if (this.windows.size === 0 && !this.isEnding) options.onAllWindowsClosed();
-      },
-    };
     // The browser takes a while to start, in which the application can go on.
     this.browser = this.startBrowser();
+    // A failure is told to whoever opens a window.
+    this.browser.catch(() => {});
   }
 
   createWindow(options: WindowOptions, host: PageHost): ChromiumWindow {
-    const window = new ChromiumWindow(++this.lastWindowId, options, host, this.owner);
+    const window = new ChromiumWindow(++this.lastWindowId, options, host, {
+      ...this.ownerOf(),
+      onKey: (press) => this.onKey(window, press),
+      onClosed: () => {
+        this.windows.delete(window);
+        for (const [dialog, parent] of this.dialogs) if (parent === window) dialog.destroy();
+        if (this.windows.size === 0 && !this.isEnding) this.options.onAllWindowsClosed();
+      },
+    });
     this.windows.add(window);
     this.open(window);
     return window;

@@ -43,6 +43,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   private wantsFocus = false;
   private wantsFullScreen = false;
   private hasPainted = false;
+  private blockers = 0;
   private lastCrashAt = Number.NEGATIVE_INFINITY;
 
   isOpen = true;
@@ -69,6 +70,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     const { frame, page } = surface;
     this.applyColours();
     if (this.zoom !== 1) this.applyZoom();
+    if (this.blockers > 0) this.applyBlocking();
     if (this.position) frame.moveTo(...this.position);
     if (this.wantsFullScreen) frame.setState("fullscreen");
     if (this.isVisible) frame.show();
@@ -165,9 +167,19 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     return this.surface?.page;
   }
 
-  /** Keeps this window in front of another one. */
-  setOwnerWindow(other: ChromiumWindow): void {
-    if (other.surface) this.surface?.frame.setOwner(other.surface.frame);
+  /** What a dialog of this window stands in front of. */
+  get frame(): WindowFrame | undefined {
+    return this.isVisible ? this.surface?.frame : undefined;
+  }
+
+  /** While a dialog is open, its window takes neither keys nor clicks. */
+  block(): Unsubscribe {
+    this.blockers++;
+    this.applyBlocking();
+    return () => {
+      this.blockers--;
+      this.applyBlocking();
+    };
   }
 
   /** After a change of the menu's keys, the theme or the system's colours. */
@@ -248,6 +260,10 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     const { colourScheme } = this.owner;
     this.surface?.page.setColours(colourScheme, this.background);
     this.surface?.frame.setBackground(this.background);
+  }
+
+  private applyBlocking(): void {
+    this.surface?.page.setInputIgnored(this.blockers > 0);
   }
 
   private applyZoom(): void {

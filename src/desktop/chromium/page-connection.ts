@@ -129,6 +129,10 @@ export class PageConnection {
     this.close();
   }
 
+  setInputIgnored(ignore: boolean): void {
+    this.session.post("Input.setIgnoreInputEvents", { ignore });
+  }
+
   openDeveloperTools(): void {
     this.session.post("Target.openDevTools", { targetId: this.targetId });
   }

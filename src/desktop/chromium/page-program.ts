@@ -1,7 +1,7 @@
+import { applyChange, type ValueChange } from "../../shared/value-change.ts";
 import type { PageTransport } from "../desktop.ts";
 import { markValue, unmarkValue } from "./message-format.ts";
 import type { FromPage, Packed, ToPage } from "./page-messages.ts";
-import { applyChange, type ValueChange } from "./value-change.ts";
 
 export interface PageSettings {
   /** The function of the page that reaches the shell. It is gone before the page's own scripts run. */

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
+import { findChange } from "../../shared/value-change.ts";
 import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
 import { markValue } from "./message-format.ts";
 import type { Packed, ToPage } from "./page-messages.ts";
-import { findChange } from "./value-change.ts";
 
 /** From this size on a message travels as a file that the page loads: four times faster than as a command. */
 const largeBytes = 128 * 1024;

@@ -4,9 +4,7 @@ import type { Area, WindowOptions } from "../desktop.ts";
 import type { SystemWindow } from "../window-system.ts";
 import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
 
-export interface FrameState {
-  readonly width: number;
-  readonly height: number;
+export interface FrameState extends Area {
   readonly state: Protocol.Browser.WindowState;
 }
 
@@ -36,13 +34,20 @@ export class WindowFrame {
   private browserWindow: Promise<number>;
   private last: Promise<void>;
 
-  /** To be called while the page still waits: it is measured before it runs. */
-  constructor(session: DevToolsSession, system: Promise<SystemWindow | undefined>, options: FrameOptions) {
+  /**
+   * To be called while the page still waits: it is measured before it runs. A window with an owner opens
+   * over the middle of that, and stays in front of it.
+   */
+  constructor(
+    session: DevToolsSession,
+    system: Promise<SystemWindow | undefined>,
+    options: FrameOptions,
+    owner?: WindowFrame,
+  ) {
     this.session = session;
     this.system = system;
     this.browserWindow = session.send("Browser.getWindowForTarget").then(({ windowId }) => windowId);
-    const screen = readScreen(session);
-    this.last = this.place(screen, options).catch(ignoreRefusal);
+    this.last = this.place(readScreen(session), options, owner).catch(ignoreRefusal);
   }
 
   show(): void {
@@ -89,19 +94,11 @@ export class WindowFrame {
     this.enqueue(async () => (await this.system)?.setBackground(colour));
   }
 
-  /** Keeps this window in front of the other one. */
-  setOwner(owner: WindowFrame): void {
-    this.enqueue(async () => {
-      const [own, other] = await Promise.all([this.system, owner.system]);
-      if (other) await own?.setOwner(other);
-    });
-  }
-
   async readState(): Promise<FrameState> {
     const windowId = await this.browserWindow;
     const { bounds } = await this.session.send("Browser.getWindowBounds", { windowId });
-    const { width = 0, height = 0, windowState = "normal" } = bounds;
-    return { width, height, state: windowState };
+    const { left = 0, top = 0, width = 0, height = 0, windowState = "normal" } = bounds;
+    return { x: left, y: top, width, height, state: windowState };
   }
 
   private enqueue(action: () => Promise<void>): void {
@@ -113,15 +110,17 @@ export class WindowFrame {
     await this.session.send("Browser.setWindowBounds", { windowId: await this.browserWindow, bounds });
   }
 
-  private async place(screen: Promise<ScreenFacts>, options: FrameOptions): Promise<void> {
-    const { scale, ...area } = await screen;
-    await this.setBounds(centred(options, area));
+  private async place(reading: Promise<ScreenFacts>, options: FrameOptions, owner?: WindowFrame): Promise<void> {
+    const screen = await reading;
+    await this.setBounds(centred(options, screen, await owner?.readState()));
     const system = await this.system;
     if (!system) return;
+    const ownerWindow = await owner?.system;
+    if (ownerWindow) await system.setOwner(ownerWindow);
     const { minWidth, minHeight, maxWidth, maxHeight } = options;
     const limits = Object.entries({ minWidth, minHeight, maxWidth, maxHeight }).map(([name, size]) => [
       name,
-      size === undefined ? undefined : Math.round(size * scale),
+      size === undefined ? undefined : Math.round(size * screen.scale),
     ]);
     await system.setSizeLimits(Object.fromEntries(limits));
     const { isMinimisable = true, canBeFullScreen = true, isAlwaysOnTop } = options;
@@ -144,13 +143,20 @@ async function readScreen(session: DevToolsSession): Promise<ScreenFacts> {
   return result.value;
 }
 
-/** The middle of the free part of the screen; smaller than wanted where it does not fit. */
-export function centred(size: { readonly width: number; readonly height: number }, area: Area) {
-  const width = Math.min(size.width, area.width);
-  const height = Math.min(size.height, area.height);
+/** The middle of the owner or else of the screen, of which the window never takes more than there is. */
+export function centred(
+  size: { readonly width: number; readonly height: number },
+  screen: Area,
+  around: Area = screen,
+): Protocol.Browser.Bounds {
+  const width = Math.min(size.width, screen.width);
+  const height = Math.min(size.height, screen.height);
+  const left = around.x + (around.width - width) / 2;
+  const top = around.y + (around.height - height) / 2;
+  const within = (value: number, from: number, to: number) => Math.round(Math.max(from, Math.min(value, to)));
   return {
-    left: Math.round(area.x + (area.width - width) / 2),
-    top: Math.round(area.y + (area.height - height) / 2),
+    left: within(left, screen.x, screen.x + screen.width - width),
+    top: within(top, screen.y, screen.y + screen.height - height),
     width,
     height,
   };

@@ -1,7 +1,5 @@
-import { writeFileAtomic } from "../../../shared/node/write-file.ts";
-
-interface Waiting {
-  content: () => string;
+interface Waiting<Content> {
+  content: () => Content;
   readonly done: Promise<void>;
 }
 
@@ -9,19 +7,24 @@ interface Waiting {
  * Writes files that change faster than a disk takes them. The writes of one file never overtake each
  * other, and of those that wait only one is carried out, with the latest content.
  */
-export class LatestWrites {
+export class LatestWrites<Content = string> {
   private readonly running = new Map<string, Promise<void>>();
-  private readonly waiting = new Map<string, Waiting>();
+  private readonly waiting = new Map<string, Waiting<Content>>();
+  private readonly writeFile: (path: string, content: Content) => Promise<void>;
+
+  constructor(writeFile: (path: string, content: Content) => Promise<void>) {
+    this.writeFile = writeFile;
+  }
 
   /** Resolves when this content, or a later one, is on the disk. */
-  write(path: string, content: () => string): Promise<void> {
+  write(path: string, content: () => Content): Promise<void> {
     const known = this.waiting.get(path);
     if (known) {
       known.content = content;
       return known.done;
     }
     const earlier = Promise.allSettled([this.running.get(path)]);
-    const next: Waiting = { content, done: earlier.then(() => this.start(path, next)) };
+    const next: Waiting<Content> = { content, done: earlier.then(() => this.start(path, next)) };
     this.waiting.set(path, next);
     return next.done;
   }
@@ -38,11 +41,11 @@ export class LatestWrites {
     await Promise.allSettled([this.running.get(path)]);
   }
 
-  private async start(path: string, next: Waiting): Promise<void> {
+  private async start(path: string, next: Waiting<Content>): Promise<void> {
     // It may have been cancelled.
     if (this.waiting.get(path) !== next) return;
     this.waiting.delete(path);
-    const write = writeFileAtomic(path, next.content());
+    const write = this.writeFile(path, next.content());
     this.running.set(path, write);
     try {
       await write;

@@ -1,7 +1,7 @@
 import { link, readFile, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../../shared/is-record.ts";
-import { removeUnfinishedWrites } from "../../../shared/node/write-file.ts";
+import { removeUnfinishedWrites, writeFileAtomic } from "../../../shared/node/write-file.ts";
 import type { SettingsFile } from "../../../shared/settings/settings-file.ts";
 import { LatestWrites } from "./latest-writes.ts";
 import { readSettings } from "./read-settings.ts";
@@ -21,7 +21,7 @@ export async function openSettingsDocument(
 ): Promise<SettingsDocument> {
   await removeUnfinishedWrites(userData);
   const path = join(userData, "settings.json");
-  const writes = new LatestWrites();
+  const writes = new LatestWrites(writeFileAtomic);
   let current = readSettings(await readStoredSettings(path), defaultGatewayUrl);
   const save = () => writes.write(path, () => JSON.stringify(current, null, 2));
   return {

@@ -1,4 +1,4 @@
-import { mkdir, readdir, rm, utimes, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, readdir, rm, stat, utimes, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
@@ -103,4 +103,32 @@ test("a thread that can't be written says so, and can be once it's possible", as
   await rm(path, { recursive: true });
   await store.saveThread(thread("a", 1));
   expect(await store.listThreads()).toHaveLength(1);
+});
+
+test("of a large thread at work only the changes are written, and none is lost", async () => {
+  const { userData, ...store } = await openTestStore();
+  const folder = join(userData, "threads");
+  const item = (id: string, text: string) => ({ kind: "reasoning", id, text }) as const;
+  const large = { ...thread("a", 1), items: [item("1", "x".repeat(300_000)), item("2", "So")] };
+  await store.saveThread(large);
+  const whole = await stat(join(folder, "a.json"));
+  const grown = { ...large, items: [...large.items.slice(0, 1), item("2", "So far"), item("3", "é")] };
+  await store.saveThread(grown);
+  await store.saveThread({ ...grown, finishedAt: undefined, startedAt: 5 });
+  expect(await stat(join(folder, "a.json"))).toEqual(whole);
+  expect((await store.loadThread("a"))?.items).toEqual(grown.items);
+
+  // As after a crash in the middle of a write.
+  const [changes = ""] = (await readdir(folder)).filter((name) => name.endsWith(".changes"));
+  await appendFile(join(folder, changes), '{"fields":{"it');
+  const { userData: _, ...restarted } = await openTestStore({ userData });
+  expect(await readdir(folder)).toEqual(["a.json"]);
+  expect(await restarted.loadThread("a")).toMatchObject({ items: grown.items, startedAt: 5 });
+  expect(await restarted.loadThread("a")).not.toHaveProperty("revision");
+
+  await restarted.saveThread(grown);
+  await restarted.saveThread({ ...grown, items: large.items });
+  await restarted.saveThread({ ...grown, running: false });
+  expect(await readdir(folder)).toEqual(["a.json"]);
+  expect((await restarted.loadThread("a"))?.items).toEqual(grown.items);
 });

@@ -1,4 +1,4 @@
-import { readdir, readFile, stat } from "node:fs/promises";
+import { readdir, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { removeUnfinishedWrites } from "../../../shared/node/write-file.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
@@ -6,6 +6,7 @@ import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
 import { LatestWrites } from "./latest-writes.ts";
 import { readSummary } from "./read-summary.ts";
 import { readThread } from "./read-thread.ts";
+import { readThreadFile, ThreadWriter, takeInChanges } from "./thread-writer.ts";
 
 export interface ThreadFiles {
   /** Resolves when this state, or a later one, is on the disk. */
@@ -29,7 +30,9 @@ const readers = 16;
 
 export async function openThreadFiles(folder: string): Promise<ThreadFiles> {
   await removeUnfinishedWrites(folder);
-  const writes = new LatestWrites();
+  await takeInChanges(folder);
+  const writer = new ThreadWriter();
+  const writes = new LatestWrites((path, thread: ThreadState) => writer.write(path, thread));
   const summaries = new Map<string, KnownSummary>();
   let latest: { readonly folderTime: number; readonly threads: readonly ThreadSummary[] } | undefined;
 
@@ -57,13 +60,13 @@ export async function openThreadFiles(folder: string): Promise<ThreadFiles> {
       const { summary, ...rest } = thread;
       // The summary comes first, because a list reads no further.
       const stored = { summary: { ...summary, stats: syncThreadStats(thread) }, ...rest };
-      return writes.write(pathOf(summary.id), () => JSON.stringify(stored));
+      return writes.write(pathOf(summary.id), () => stored);
     },
 
     async loadThread(id) {
       await writes.settled(pathOf(id));
       try {
-        return readThread(JSON.parse(await readFile(pathOf(id), "utf8")));
+        return readThread(await readThreadFile(pathOf(id)));
       } catch (error) {
         reportUnreadable(pathOf(id), error);
         return undefined;
@@ -95,6 +98,7 @@ export async function openThreadFiles(folder: string): Promise<ThreadFiles> {
     async trashThread(id, trash) {
       const path = pathOf(id);
       await writes.cancel(path);
+      await writer.finish(path);
       const isThere = await stat(path).then(
         () => true,
         () => false,

@@ -1,9 +1,10 @@
 /**
- * What makes one value another. Both ends of the bridge keep the last value of its kind, so that of a task of
- * several megabytes only the new words travel.
+ * What makes one value another. Whoever keeps the former one needs no more: of a task of several megabytes only
+ * the new words travel to a page, or to the disk.
  */
 export type ValueChange =
-  | { readonly set: unknown }
+  /** JSON leaves an undefined value out, and with it the field. */
+  | { readonly set?: unknown }
   /** To the end of a text. */
   | { readonly append: string }
   /** To a list, whose entries from `at` on are replaced. */
@@ -60,12 +61,12 @@ function isPlainRecord(value: unknown): value is Record<string, unknown> {
 
 /** Also runs in pages, as text: it may use nothing from outside. What has not changed stays the same object. */
 export function applyChange(value: unknown, change: ValueChange): unknown {
-  if ("set" in change) return change.set;
   if ("append" in change) return `${value}${change.append}`;
   if ("at" in change) {
     const list = value as readonly unknown[];
     return list.slice(0, change.at).concat(change.insert, list.slice(change.at + change.remove));
   }
+  if (!("fields" in change)) return change.set;
   const copy = (Array.isArray(value) ? [...value] : { ...(value as object) }) as Record<string, unknown>;
   for (const name of change.without ?? []) delete copy[name];
   for (const [name, inner] of Object.entries(change.fields)) copy[name] = applyChange(copy[name], inner);

@@ -1,0 +1,88 @@
+import { randomUUID } from "node:crypto";
+import { open, readdir, readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { isRecord } from "../../../shared/is-record.ts";
+import { writeFileAtomic } from "../../../shared/node/write-file.ts";
+import type { ThreadState } from "../../../shared/threads/thread.ts";
+import { applyChange, findChange, type ValueChange } from "../../../shared/value-change.ts";
+
+/** Smaller threads are quickly written as a whole. */
+const largeSize = 256 * 1024;
+
+interface WrittenThread {
+  readonly thread: ThreadState;
+  readonly revision: string;
+  /** In characters: the file itself, and the changes beside it. */
+  readonly size: number;
+  readonly changes: number;
+}
+
+/**
+ * Writes the files of threads. One at work is written every second, and can hold megabytes: of a large one
+ * only the changes are added to a file beside it, until the run is over.
+ */
+export class ThreadWriter {
+  private readonly written = new Map<string, WrittenThread>();
+
+  /** `path` ends in ".json". */
+  async write(path: string, thread: ThreadState): Promise<void> {
+    const last = this.written.get(path);
+    // After a failure the next write is a whole one.
+    this.written.delete(path);
+    if (last && thread.running && last.changes < last.size) {
+      const line = `${JSON.stringify(findChange(last.thread, thread) ?? {})}\n`;
+      await addLine(changesPath(path, last.revision), line);
+      this.written.set(path, { ...last, thread, changes: last.changes + line.length });
+      return;
+    }
+    const text = JSON.stringify(thread);
+    const revision = thread.running && text.length > largeSize ? randomUUID().slice(0, 8) : undefined;
+    await writeFileAtomic(path, revision ? `${text.slice(0, -1)},"revision":"${revision}"}` : text);
+    if (last) await rm(changesPath(path, last.revision), { force: true });
+    if (revision) this.written.set(path, { thread, revision, size: text.length, changes: 0 });
+  }
+
+  /** Leaves one whole file: somebody else takes it from here. */
+  async finish(path: string): Promise<void> {
+    const last = this.written.get(path);
+    if (last) await this.write(path, { ...last.thread, running: false });
+  }
+}
+
+/** The content of a thread's file with the changes beside it. */
+export async function readThreadFile(path: string): Promise<unknown> {
+  const stored: unknown = JSON.parse(await readFile(path, "utf8"));
+  if (!isRecord(stored) || typeof stored.revision !== "string") return stored;
+  const { revision, ...thread } = stored;
+  const changes = await readFile(changesPath(path, revision), "utf8").catch(() => "");
+  // A line that a crash cut off has no end.
+  const lines = changes.split("\n").slice(0, -1);
+  return lines.reduce<unknown>((value, line) => applyChange(value, JSON.parse(line) as ValueChange), thread);
+}
+
+/** Puts the changes into the files that they belong to, after a start that found some. */
+export async function takeInChanges(folder: string): Promise<void> {
+  const names = (await readdir(folder)).filter((name) => name.endsWith(".changes"));
+  for (const name of names) {
+    const path = join(folder, `${name.split(".")[0]}.json`);
+    try {
+      await writeFileAtomic(path, JSON.stringify(await readThreadFile(path)));
+    } catch (error) {
+      console.error(`The changes in ${name} can't be taken in`, error);
+      continue;
+    }
+    await rm(join(folder, name));
+  }
+}
+
+const changesPath = (path: string, revision: string) => path.replace(/json$/, `${revision}.changes`);
+
+async function addLine(path: string, line: string): Promise<void> {
+  const file = await open(path, "a", 0o600);
+  try {
+    await file.writeFile(line);
+    await file.datasync();
+  } finally {
+    await file.close();
+  }
+}
