@@ -31,9 +31,12 @@ const findingMs = 3_000;
 /** A browser that fails again so soon would fail for ever. */
 const crashPauseMs = 10_000;
 
+const noKeys = new PreparedMessage({ kind: "menu-keys", keys: [] });
+
 /** The windows of the application, and the browser that draws them. */
 export class ChromiumShell {
   readonly windows = new Set<ChromiumWindow>();
+  /** With the windows that they belong to. */
   private readonly dialogs = new Map<ChromiumWindow, ChromiumWindow | undefined>();
   private readonly options: ShellOptions;
   private browser: Promise<BrowserProcess> | undefined;
@@ -47,7 +50,7 @@ export class ChromiumShell {
   browserVersion = "";
   private theme: "system" | "light" | "dark" = "system";
   private menu: readonly MenuEntry[] = [];
-  private menuKeys = new PreparedMessage({ kind: "menu-keys", keys: [] });
+  private menuKeys = noKeys;
   private lastCrashAt = Number.NEGATIVE_INFINITY;
   private isEnding = false;
 
@@ -60,9 +63,10 @@ export class ChromiumShell {
   }
 
   createWindow(options: WindowOptions, host: PageHost): ChromiumWindow {
-    const window = new ChromiumWindow(++this.lastWindowId, options, host, {
-      ...this.ownerOf(),
+    const window: ChromiumWindow = new ChromiumWindow(++this.lastWindowId, options, host, {
+      ...this.services,
       onKey: (press) => this.onKey(window, press),
+      onPageGone: (reason) => this.options.onPageGone(window, reason),
       onClosed: () => {
         this.windows.delete(window);
         for (const [dialog, parent] of this.dialogs) if (parent === window) dialog.destroy();
@@ -72,6 +76,28 @@ export class ChromiumShell {
     this.windows.add(window);
     this.open(window);
     return window;
+  }
+
+  /**
+   * A dialog is none of the application's windows: it does not keep the application open, and the menu's
+   * keys do nothing in it. Its parent takes no input until the dialog has closed, and closes it by closing.
+   */
+  createDialog(options: WindowOptions, host: PageHost, parent?: ChromiumWindow): ChromiumWindow {
+    const unblock = parent?.block();
+    const dialog: ChromiumWindow = new ChromiumWindow(++this.lastWindowId, options, host, {
+      ...this.services,
+      menuKeys: () => noKeys,
+      onKey: () => {},
+      // Whoever asked must not wait for an answer that can't come.
+      onPageGone: () => dialog.destroy(),
+      onClosed: () => {
+        this.dialogs.delete(dialog);
+        unblock?.();
+      },
+    });
+    this.dialogs.set(dialog, parent);
+    this.open(dialog);
+    return dialog;
   }
 
   push(windows: Iterable<ChromiumWindow>, message: unknown, { replaces }: PushOptions = {}): void {
@@ -97,20 +123,26 @@ export class ChromiumShell {
 
   /** Brings all windows up to date after a change of the menu, the theme or the system's colours. */
   refresh(): void {
-    for (const window of this.windows) window.refresh();
+    for (const window of [...this.windows, ...this.dialogs.keys()]) window.refresh();
   }
 
   /** Ends the browser with all windows. No page is asked. */
   async dispose(): Promise<void> {
     this.isEnding = true;
-    for (const window of this.windows) window.onClosed();
+    for (const window of [...this.dialogs.keys(), ...this.windows]) window.onClosed();
     await (await this.browser)?.dispose();
   }
 
-  private get colourScheme(): "light" | "dark" {
-    if (this.theme !== "system") return this.theme;
-    return this.options.isDarkSystem() ? "dark" : "light";
-  }
+  private readonly services: Pick<WindowOwner, "colourScheme" | "menuKeys" | "onNewWindow"> = {
+    colourScheme: () => {
+      if (this.theme !== "system") return this.theme;
+      return this.options.isDarkSystem() ? "dark" : "light";
+    },
+    menuKeys: () => this.menuKeys,
+    onNewWindow: (address) => {
+      if (/^https?:\/\//.test(address)) this.options.openAddress(address);
+    },
+  };
 
   private onKey(window: ChromiumWindow, press: KeyPress): void {
     const action = findByKeyPress(this.menu, press, process.platform);
@@ -178,7 +210,8 @@ export class ChromiumShell {
     );
     this.pages.set(targetId, page);
     session.on("Target.detachedFromTarget", () => this.pages.delete(targetId));
-    if (window.isOpen) window.open({ page, frame: new WindowFrame(session, system, options) });
+    const parent = this.dialogs.get(window)?.frame;
+    if (window.isOpen) window.open({ page, frame: new WindowFrame(session, system, options, parent) });
     else page.destroy();
   }
 
@@ -212,6 +245,7 @@ export class ChromiumShell {
     this.pages.clear();
     this.files.clear();
     this.hosts.clear();
+    for (const dialog of this.dialogs.keys()) dialog.onClosed();
     const windows = [...this.windows];
     if (this.isEnding || windows.length === 0) return;
     const now = performance.now();

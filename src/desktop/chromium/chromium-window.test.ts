@@ -190,6 +190,45 @@ test("a page that has something to lose can stay open, unless it is destroyed", 
   expect(next.isOpen).toBe(true);
 });
 
+test("a dialog stands in front of its window, which waits for it, and closes with it", async () => {
+  shell.pages.set("/ask", "<button autofocus>Yes</button>");
+  const window = await openVisible("/", { width: 900, height: 600 });
+  const dialog = shell.shell.createDialog(
+    { title: "Question", width: 300, height: 200, background: "#ffffff", address: "dialog://ask/ask" },
+    window.host,
+    window,
+  );
+  await happened(dialog, "listening");
+  const focused = happened(dialog, "focused");
+  dialog.focus();
+  await focused;
+  expect([...shell.shell.windows]).toEqual([window]);
+  const middle = "[screenX + outerWidth / 2, screenY + outerHeight / 2].map(Math.round)";
+  expect(await evaluate(dialog, middle)).toEqual(await evaluate(window, middle));
+
+  const closed = happened(dialog, "closed");
+  window.close();
+  await closed;
+  expect(shell.log).toEqual(["all windows closed"]);
+});
+
+test("a window takes input again after its dialog", async () => {
+  const window = await openVisible();
+  await evaluate(window, "window.keys = []; addEventListener('keydown', ({ key }) => keys.push(key))");
+  const dialog = shell.shell.createDialog(
+    { title: "Question", width: 300, height: 200, background: "#ffffff", address: "dialog://ask/ask" },
+    window.host,
+    window,
+  );
+  await happened(dialog, "listening");
+  await press("a");
+  const closed = happened(dialog, "closed");
+  dialog.close();
+  await closed;
+  await press("b");
+  await vi.waitFor(async () => expect(await evaluate(window, "keys")).toEqual(["b"]));
+});
+
 test("pages have the permissions that they were granted, and no others", async () => {
   const window = await openVisible();
   const ask = (name: string) =>

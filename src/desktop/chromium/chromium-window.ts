@@ -7,13 +7,13 @@ import type { WindowFrame } from "./window-frame.ts";
 
 /** What a window asks of the shell. */
 export interface WindowOwner {
-  readonly colourScheme: "light" | "dark";
+  colourScheme(): "light" | "dark";
   /** Tells a page which key presses the menu wants. */
-  readonly menuKeys: PreparedMessage;
-  onKey(window: ChromiumWindow, press: KeyPress): void;
+  menuKeys(): PreparedMessage;
+  onKey(press: KeyPress): void;
   onNewWindow(address: string): void;
-  onPageGone(window: ChromiumWindow, reason: string): void;
-  onClosed(window: ChromiumWindow): void;
+  onPageGone(reason: string): void;
+  onClosed(): void;
 }
 
 /** What is on the screen for a window. */
@@ -184,12 +184,12 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
 
   /** After a change of the menu's keys, the theme or the system's colours. */
   refresh(): void {
-    this.surface?.page.tell(this.owner.menuKeys);
+    this.surface?.page.tell(this.owner.menuKeys());
     this.applyColours();
   }
 
   firstMessages(): readonly PreparedMessage[] {
-    return [new PreparedMessage({ kind: "title", title: this.title }), this.owner.menuKeys];
+    return [new PreparedMessage({ kind: "title", title: this.title }), this.owner.menuKeys()];
   }
 
   onEvent(event: PageEvent): void {
@@ -225,7 +225,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   }
 
   onKey(press: KeyPress): void {
-    this.owner.onKey(this, press);
+    this.owner.onKey(press);
   }
 
   onNewWindow(address: string): void {
@@ -234,7 +234,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
 
   onCrashed(): void {
     this.isListening = false;
-    this.owner.onPageGone(this, "crashed");
+    this.owner.onPageGone("crashed");
     const now = performance.now();
     if (now - this.lastCrashAt > crashPauseMs) this.surface?.page.reload();
     this.lastCrashAt = now;
@@ -247,7 +247,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     this.isFocused = false;
     this.isListening = false;
     this.surface = undefined;
-    this.owner.onClosed(this);
+    this.owner.onClosed();
     this.emit("closed");
     this.listeners.clear();
   }
@@ -257,8 +257,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   }
 
   private applyColours(): void {
-    const { colourScheme } = this.owner;
-    this.surface?.page.setColours(colourScheme, this.background);
+    this.surface?.page.setColours(this.owner.colourScheme(), this.background);
     this.surface?.frame.setBackground(this.background);
   }
 

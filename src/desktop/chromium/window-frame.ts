@@ -110,7 +110,11 @@ export class WindowFrame {
     await this.session.send("Browser.setWindowBounds", { windowId: await this.browserWindow, bounds });
   }
 
-  private async place(reading: Promise<ScreenFacts>, options: FrameOptions, owner?: WindowFrame): Promise<void> {
+  private async place(
+    reading: Promise<ScreenFacts>,
+    options: FrameOptions,
+    owner?: WindowFrame,
+  ): Promise<void> {
     const screen = await reading;
     await this.setBounds(centred(options, screen, await owner?.readState()));
     const system = await this.system;
