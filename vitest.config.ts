@@ -10,8 +10,9 @@ export default defineConfig({
           include: ["tests/**/*.test.ts"],
           testTimeout: 30_000,
           hookTimeout: 60_000,
-          // Each file opens a whole application with its own display.
-          maxWorkers: 3,
+          // Each file opens a whole application with its own display; they run after the unit tests.
+          maxWorkers: 4,
+          sequence: { groupOrder: 1 },
         },
       },
     ],
