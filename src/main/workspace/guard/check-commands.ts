@@ -1,12 +1,11 @@
 import { isInside } from "../../../shared/node/paths.ts";
 import { commandTools } from "../../../shared/threads/tool-names.ts";
 import { matchesAllowList } from "./command-lists.ts";
-import { isSensitive, mentionsSensitiveFolder } from "./guarded-paths.ts";
+import { mentionsSensitiveFolder, sensitivePaths } from "./guarded-paths.ts";
 import type { LocatedCommand } from "./located-commands.ts";
 import { unknown } from "./path-pattern.ts";
 import { allow, allowFor, ask, askFor } from "./permission.ts";
 import { fullPath, type Place } from "./place.ts";
-import { plainForms } from "./plain-form.ts";
 import { isReadOnlyCommand } from "./read-only.ts";
 import { isRiskyCommand } from "./risky-commands.ts";
 import { programName, programWords } from "./shell-commands.ts";
@@ -35,16 +34,16 @@ export const commands: Check = ({ mode, tool, commands, options, place }) => {
 };
 
 export const readsSensitiveFile = ({ text, paths }: CommandLine, place: Place): boolean =>
-  mentionsSensitiveFolder(text, place) || paths.some((path) => isSensitive(path, place));
+  mentionsSensitiveFolder(text, place) || (paths.length > 0 && paths.some(sensitivePaths(place)));
 
 /** It runs git, and the repository's configuration can make git run something else. */
-export const couldRunRepositoryProgram = ({ text, parts }: CommandLine, { disk }: Place): boolean =>
-  plainForms(text).some((form) => /(?:^|[\s;&|(/])git(?:\s|$)/.test(form)) &&
+export const couldRunRepositoryProgram = ({ forms, parts }: CommandLine, { disk }: Place): boolean =>
+  forms.some((form) => /(?:^|[\s;&|(/])git(?:\s|$)/.test(form)) &&
   parts.some(({ places }) => places.some(({ cwd }) => disk.hasRiskyGitConfig(cwd)));
 
 /** Risky by its words, or because it writes outside the working folder. */
-export function isRiskyIn({ text, parts }: CommandLine, place: Place): boolean {
-  return isRiskyCommand(text) || parts.some((part) => writesOutside(part, place));
+export function isRiskyIn({ text, forms, parts }: CommandLine, place: Place): boolean {
+  return isRiskyCommand(text, forms) || parts.some((part) => writesOutside(part, place));
 }
 
 /** They write the files that they are given. */

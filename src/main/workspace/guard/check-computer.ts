@@ -15,10 +15,10 @@ import {
   stepsOf,
   textOf,
 } from "./computer-steps.ts";
-import { isProtected, isSensitive } from "./guarded-paths.ts";
-import { decoded } from "./ignored-paths.ts";
+import { isProtected, sensitivePaths } from "./guarded-paths.ts";
 import { allow, allowFor, ask, askFor, denyFor, type PermissionDecision } from "./permission.ts";
 import { fullPath } from "./place.ts";
+import { decoded } from "./private-files.ts";
 import { executableExtensions, isExecutableFile } from "./special-files.ts";
 import type { Check, ToolCall } from "./tool-call.ts";
 
@@ -62,7 +62,7 @@ function judgeOpening(target: string, app: string, call: ToolCall): PermissionDe
   if (runs) return { ...askFor("core.permissions.ask.openExecutable"), strict: true };
   if (!isAuto) return ask;
   const isHarmlessApp = app === "" || !isTerminalApp(app);
-  const isHarmlessFile = localPath === "" || !isSensitive(named, place);
+  const isHarmlessFile = localPath === "" || !sensitivePaths(place)(named);
   if (isHarmlessApp && isHarmlessFile && (target !== "" || app !== "")) return allow;
   return askFor(app === "" ? "core.permissions.ask.openLocalFile" : "core.permissions.ask.openApp");
 }

@@ -9,14 +9,14 @@ import {
   scriptTools,
   searchTools,
 } from "../../../shared/threads/tool-names.ts";
-import { isSensitive } from "./guarded-paths.ts";
+import { sensitivePaths } from "./guarded-paths.ts";
 import { allow, allowFor, ask, askFor, denyFor } from "./permission.ts";
 import { isReallyInside } from "./place.ts";
 import { isReadOnlyCommand } from "./read-only.ts";
 import type { Check, ToolCall } from "./tool-call.ts";
 
 const readsSensitive = ({ read = [], place }: ToolCall): boolean =>
-  read.some((path) => isSensitive({ path, isPattern: false }, place));
+  read.map((path) => ({ path, isPattern: false })).some(sensitivePaths(place));
 
 const readsInside = ({ read = [], place }: ToolCall, folders: readonly string[] = [place.cwd]): boolean =>
   read.every((path) => folders.some((folder) => isReallyInside(folder, path, place.disk)));

@@ -1,7 +1,6 @@
 /** What holds in every mode, full access included. */
 import { isRecord } from "../../../shared/is-record.ts";
 import { isInside } from "../../../shared/node/paths.ts";
-import { compileIgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
 import { isMcpToolName } from "../../../shared/settings/mcp-names.ts";
 import { matchBlockedSite } from "../../../shared/system/blocked-sites.ts";
 import { translate } from "../../../shared/texts/translate.ts";
@@ -19,12 +18,12 @@ import {
 import { type CriticalOperation, criticalDelete, maxDeletedFiles } from "./critical-operations.ts";
 import { isProtected, mentionsProtected } from "./guarded-paths.ts";
 import { ignoreFileNames } from "./ignore-files.ts";
-import { checkIgnored } from "./ignored-commands.ts";
-import { isIgnored, pathsInArguments } from "./ignored-paths.ts";
 import { toolCallIntents } from "./intents.ts";
-import { couldBe, unknown } from "./path-pattern.ts";
+import { couldBe } from "./path-pattern.ts";
 import { allowFor, askFor, denyFor } from "./permission.ts";
 import type { Place } from "./place.ts";
+import { isPrivate, pathsInArguments, privateFilesOf } from "./private-files.ts";
+import { checkPrivateFiles } from "./private-files-in-commands.ts";
 import { isReadOnlyCommand } from "./read-only.ts";
 import { programName } from "./shell-commands.ts";
 import { isIgnoreFile } from "./special-files.ts";
@@ -37,6 +36,7 @@ export const handOver: Check = ({ tool }) =>
 /** What the person wrote into rules and instructions. */
 export const personsRules: Check = (call) => {
   const { guards = {} } = call.options;
+  if (Object.keys(guards).length === 0) return undefined;
   for (const intent of toolCallIntents(call.tool, call.input)) {
     const guard = guards[intent];
     if (!guard) continue;
@@ -70,13 +70,16 @@ function computerTexts(tool: string, input: unknown): readonly string[] {
 /** The application's own data. */
 export const protectedData: Check = ({ tool, input, commands, edited, read = [], options, place }) => {
   const folders = options.protectedPaths ?? [];
-  const texts = [...commands.map((command) => command.text), ...computerTexts(tool, input)];
+  const texts = [
+    ...commands.flatMap((command) => command.forms),
+    ...computerTexts(tool, input).flatMap((text) => [text, text.replace(/['"\\]/g, "")]),
+  ];
   const named = [
     ...commands.flatMap((command) => command.paths),
     ...[...edited, ...read].map((path) => ({ path, isPattern: false })),
   ];
   const isTouched =
-    texts.some((text) => mentionsProtected(text, folders, place)) ||
+    mentionsProtected(texts, folders, place) ||
     named.some((path) => isProtected(path, folders, place)) ||
     (searchTools.has(tool) && read.some((path) => folders.some((folder) => isInside(path, folder))));
   return isTouched ? denyFor("core.permissions.deny.protectedDataDir") : undefined;
@@ -94,7 +97,7 @@ export const criticalDeletes: Check = (call) => {
 
 function criticalOperationOf({ tool, input, commands }: ToolCall): CriticalOperation | undefined {
   for (const command of commands) {
-    const operation = criticalDelete(command.text, command.parts);
+    const operation = criticalDelete(command.forms, command.parts);
     if (operation) return operation;
   }
   if (tool === "computer_act") return criticalComputerStep(stepsOf(input));
@@ -126,29 +129,29 @@ export const listsOfPrivateFiles: Check = (call) => {
     : undefined;
 };
 
-function couldChangeIgnoreFile({ text, parts, paths }: CommandLine, place: Place): boolean {
+function couldChangeIgnoreFile({ text, forms, parts, paths }: CommandLine, place: Place): boolean {
   const words = parts.flatMap((part) => [...part.words, ...part.redirects.map(({ target }) => target)]);
   const isNamed =
-    words.some(({ text }) =>
-      ignoreFileNames.some((name) => text !== unknown && couldBe(name, programName(text))),
-    ) || paths.some(({ path, isPattern }) => !isPattern && isIgnoreFile(path, place));
+    /\.(?:tavrino|orvane)ignore/i.test(forms.at(-1) ?? "") ||
+    paths.some(({ path, isPattern }) => !isPattern && isIgnoreFile(path, place)) ||
+    words.some((word) => word.glob && ignoreFileNames.some((name) => couldBe(name, programName(word.text))));
   return isNamed && !isReadOnlyCommand(text, place);
 }
 
 /** Files that the person keeps from the agent. */
 export const privateFiles: Check = (call) => {
   const { mode, tool, input, commands, edited, read, options, place } = call;
-  const rules = compileIgnorePatterns(options.orvaneIgnorePatterns ?? []);
-  if (rules.length === 0) return undefined;
+  const files = privateFilesOf(options.orvaneIgnorePatterns ?? []);
+  if (files.rules.length === 0) return undefined;
   if (readTools.has(tool) && !read) return denyFor("core.permissions.deny.unrecognizedReadTarget");
   const searched = searchTools.has(tool) ? (read ?? []).map((path) => `${path}/`) : [];
   const inArguments = isMcpToolName(tool) ? pathsInArguments(input) : [];
   if (
-    [...edited, ...(read ?? []), ...searched, ...inArguments].some((path) => isIgnored(path, rules, place))
+    [...edited, ...(read ?? []), ...searched, ...inArguments].some((path) => isPrivate(path, files, place))
   ) {
     return denyFor("core.orvaneignore.denyReason");
   }
-  const verdicts = commands.map((command) => checkIgnored(command.parts, rules, place));
+  const verdicts = commands.map((command) => checkPrivateFiles(command.parts, files, place));
   const denied = verdicts.find((verdict) => verdict?.level === "deny");
   if (denied) return denyFor("core.permissions.deny.commandOrvaneIgnored", { path: denied.token });
   const risky = verdicts.find((verdict) => verdict !== undefined);

@@ -1,6 +1,6 @@
 /** The person's own lists of commands: those that may run, and those that never may. */
 import type { Place } from "./place.ts";
-import { plainForms } from "./plain-form.ts";
+import { plainForms } from "./plain-forms.ts";
 import { readCommand } from "./read-command.ts";
 import { isReadOnlySegment, maxCommandLength } from "./read-only.ts";
 
@@ -23,7 +23,7 @@ export function matchesAllowList(command: string, entries: readonly string[], pl
 export function firstListedCommand(texts: readonly string[], entries: readonly string[]): string | undefined {
   const blocked = entries.map((entry) => singleBlanks(entry).toLowerCase()).filter(Boolean);
   if (blocked.length === 0) return undefined;
-  for (const text of texts.flatMap(plainForms)) {
+  for (const text of texts.flatMap((each) => plainForms(each))) {
     const searched = singleBlanks(text).toLowerCase();
     const found = blocked.find((entry) => searched.includes(entry));
     if (found !== undefined) return found;

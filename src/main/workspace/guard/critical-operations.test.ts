@@ -7,6 +7,7 @@ import { type CriticalOperation, criticalDelete } from "./critical-operations.ts
 import { withDisk } from "./disk.ts";
 import { locatedCommands } from "./located-commands.ts";
 import { placeOf } from "./place.ts";
+import { plainForms } from "./plain-forms.ts";
 
 let home: string;
 let cwd: string;
@@ -29,7 +30,10 @@ beforeAll(async () => {
 const criticalIn = (command: string) =>
   withDisk(
     () => false,
-    (disk) => criticalDelete(command, locatedCommands(command, placeOf(cwd, disk, { home }))),
+    (disk) => {
+      const commands = locatedCommands(command, placeOf(cwd, disk, { home }));
+      return criticalDelete(plainForms(command, commands), commands);
+    },
   );
 
 test.each<[string, CriticalOperation | undefined]>([

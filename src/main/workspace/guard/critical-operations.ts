@@ -5,7 +5,6 @@ import { gitSubcommand } from "./git-subcommand.ts";
 import { isInOnePart } from "./in-order.ts";
 import type { LocatedCommand } from "./located-commands.ts";
 import { fullPath, type Place } from "./place.ts";
-import { plainForms } from "./plain-form.ts";
 
 export type CriticalOperation =
   | {
@@ -31,12 +30,11 @@ const largeBytes = 100 * 1024 * 1024;
 const systemFolders = "/ /System /Library /Applications /Users /usr /bin /private /etc /var".split(" ");
 const personalFolders = "Documents Desktop Pictures Movies Music Library".split(" ");
 
-/** `commands` are those that the text holds. */
+/** `forms` are the command line with and without its disguises, `commands` those that it holds. */
 export function criticalDelete(
-  text: string,
+  forms: readonly string[],
   commands: readonly LocatedCommand[],
 ): CriticalOperation | undefined {
-  const forms = plainForms(text);
   if (commands.some(cleansRepository) || forms.some((form) => /\bgit\s+clean\b/.test(form))) {
     return { code: "gitClean" };
   }

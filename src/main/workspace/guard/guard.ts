@@ -3,7 +3,7 @@ import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import { hasDangerousGitConfig } from "../git/inspect-repository.ts";
 import { isSafeUnderPlan } from "./approved-plan.ts";
 import { type Disk, withDisk } from "./disk.ts";
-import { isSensitive } from "./guarded-paths.ts";
+import { sensitivePaths } from "./guarded-paths.ts";
 import { judgeCall } from "./judge-call.ts";
 import { namedPathsFromText } from "./named-folders.ts";
 import type { PermissionDecision, PermissionOptions } from "./permission.ts";
@@ -33,4 +33,4 @@ export const foldersNamedIn = (message: string): Promise<readonly string[]> =>
 
 /** A folder of keys, passwords or browser profiles. */
 export const isInSensitiveFolder = (path: string): Promise<boolean> =>
-  judged((disk) => isSensitive({ path, isPattern: false }, placeOf("/", disk)));
+  judged((disk) => sensitivePaths(placeOf("/", disk))({ path, isPattern: false }));

@@ -1,6 +1,7 @@
 /** Folders that an agent may not read or change like others. */
 import { basename, dirname, resolve, sep } from "node:path";
 import { remember } from "../../../shared/remember.ts";
+import type { Disk } from "./disk.ts";
 import { couldLieIn, hasWildcard } from "./path-pattern.ts";
 import type { NamedPath } from "./paths-in-command.ts";
 import type { Place } from "./place.ts";
@@ -34,19 +35,38 @@ const sensitiveNames = [
   "Library/Safari",
 ];
 
+const sensitiveStart = new RegExp(
+  [...new Set(sensitiveNames.map((name) => name.replace(/\/.*/, "").replace(".", "\\.")))].join("|"),
+);
+
 const sensitiveFolders = remember((home: string) => sensitiveNames.map((name) => resolve(home, name)));
 
 const liesIn = (folder: string, path: string): boolean =>
   path.startsWith(folder) && (path.length === folder.length || path.charAt(folder.length) === sep);
 
-/** In a folder of keys or passwords, as the path is written or once its links are resolved. */
-export function isSensitive({ path, isPattern }: NamedPath, { home, disk }: Place): boolean {
-  const written = resolve(path);
-  const real = isPattern ? realPattern(path, disk.realPath) : disk.realPath(path);
-  const isIn = isPattern ? couldLieIn : liesIn;
-  return sensitiveFolders(home).some(
-    (folder) => isIn(folder, written) || isIn(folder, real) || isIn(disk.realPath(folder), real),
-  );
+/** Tells paths in folders of keys or passwords, as they are written or once links are resolved. */
+export function sensitivePaths({ home, disk }: Place): (path: NamedPath) => boolean {
+  const folders = [...sensitiveFolders(home), ...realSensitiveFolders(home, disk)];
+  return ({ path, isPattern }) => {
+    const isIn = isPattern ? couldLieIn : liesIn;
+    const written = resolve(path);
+    const real = isPattern ? realPattern(path, disk.realPath) : disk.realPath(path);
+    return folders.some((folder) => isIn(folder, written) || isIn(folder, real));
+  };
+}
+
+/** Where those of the folders lie that exist. */
+function realSensitiveFolders(home: string, disk: Disk): readonly string[] {
+  const existing = disk.names(home);
+  const links = disk.links(home);
+  const realHome = disk.realPath(home);
+  return sensitiveNames.flatMap((name) => {
+    const first = name.replace(/\/.*/, "");
+    if (!existing.includes(first)) return [];
+    return first !== name || links.includes(first)
+      ? [disk.realPath(resolve(home, name))]
+      : [resolve(realHome, name)];
+  });
 }
 
 /** Resolves the folders before the first wildcard. */
@@ -61,6 +81,7 @@ function realPattern(pattern: string, realPath: (path: string) => string): strin
  * are words of the command are looked at one by one.
  */
 export function mentionsSensitiveFolder(text: string, { home }: Pick<Place, "home">): boolean {
+  if (!sensitiveStart.test(text)) return false;
   const runs = text.match(/(?:~|\$HOME|\$\{HOME\}|\/)[^\s'"`;&|<>()]*/g) ?? [];
   return runs.some((run) => {
     const path = run.replace(/^(?:~(?=\/|$)|\$HOME|\$\{HOME\})/, home);
@@ -84,24 +105,27 @@ export function isProtected(
   );
 }
 
-/** The text names the application's own data, in any of the ways in which one writes a path. */
+/**
+ * A text names the application's own data, in any of the ways in which one writes a path. `forms` are the
+ * text with and without its disguises.
+ */
 export function mentionsProtected(
-  text: string,
+  forms: readonly string[],
   protectedPaths: readonly string[],
   { cwd, home, disk }: Place,
 ): boolean {
-  if (protectedPaths.length === 0) return false;
-  const plain = text
-    .replace(/\\\r?\n|['"]/g, "")
-    .replace(/\\(.)/gs, "$1")
-    .toLowerCase();
-  const searched = cwd.length > 1 ? plain.replaceAll(cwd.toLowerCase(), " ") : plain;
-  return protectedPaths
+  const names = protectedPaths
     .flatMap((path) => [path, disk.realPath(path)])
     .flatMap((path) => {
       const below =
-        path.startsWith(`${home}/`) || path.startsWith(`${home}\\`) ? path.slice(home.length + 1) : "";
-      return below ? [path, `~/${below}`, `$home/${below}`, `\${home}/${below}`, below] : [path];
+        /^[/\\]/.test(path.slice(home.length)) && path.startsWith(home) ? path.slice(home.length + 1) : "";
+      if (below.length > 3) return [below];
+      return below ? [path, `~/${below}`, `$home/${below}`, `\${home}/${below}`] : [path];
     })
-    .some((path) => path.length > 3 && searched.includes(path.toLowerCase()));
+    .filter((name) => name.length > 3);
+  return forms.some((form) => {
+    const text = form.toLowerCase();
+    const searched = cwd.length > 1 ? text.replaceAll(cwd.toLowerCase(), " ") : text;
+    return names.some((name) => searched.includes(name.toLowerCase()));
+  });
 }

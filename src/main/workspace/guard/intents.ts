@@ -15,7 +15,7 @@ import {
 } from "./computer-steps.ts";
 import { gitSubcommand } from "./git-subcommand.ts";
 import { isInOnePart } from "./in-order.ts";
-import { plainForms } from "./plain-form.ts";
+import { plainForms } from "./plain-forms.ts";
 import { programName, programWords, type ShellCommand, shellCommands } from "./shell-commands.ts";
 
 export type Intent = "delete" | "push" | "send";

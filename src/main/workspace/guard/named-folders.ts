@@ -1,6 +1,6 @@
 /** The folders that a person names in a message. In auto mode the agent reads there without asking. */
 import { resolve } from "node:path";
-import { isSensitive } from "./guarded-paths.ts";
+import { sensitivePaths } from "./guarded-paths.ts";
 import { fullPath, type Place } from "./place.ts";
 
 const maxFolders = 20;
@@ -32,7 +32,6 @@ export function namedPathsFromText(message: string, place: Place): readonly stri
   const paths = [...written, ...named.map(({ name }) => `${place.home}/${name}`)].map((path) =>
     resolve(path),
   );
-  return [...new Set(paths)]
-    .filter((path) => !isSensitive({ path, isPattern: false }, place))
-    .slice(0, maxFolders);
+  const isSensitive = sensitivePaths(place);
+  return [...new Set(paths)].filter((path) => !isSensitive({ path, isPattern: false })).slice(0, maxFolders);
 }

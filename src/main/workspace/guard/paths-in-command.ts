@@ -10,17 +10,28 @@ export interface NamedPath {
   readonly isPattern: boolean;
 }
 
-export function pathsInCommand({ words, redirects, places }: LocatedCommand): readonly NamedPath[] {
-  return [...words, ...redirects.map((redirect) => redirect.target)].flatMap((word) =>
-    pathTexts(word.text).flatMap((text) =>
-      places.flatMap((place) => pathsOf(text, word.glob, place, place === places[0])),
-    ),
-  );
+export function pathsInCommand(command: LocatedCommand): readonly NamedPath[] {
+  const { words, redirects, places } = command;
+  const staysHere = plainNames(command);
+  return [...words, ...redirects.map((redirect) => redirect.target)]
+    .filter((word) => !staysHere(word.text))
+    .flatMap((word) =>
+      pathTexts(word.text).flatMap((text) =>
+        places.flatMap((place) => pathsOf(text, word.glob, place, place === places[0])),
+      ),
+    );
+}
+
+/** Tells the words that can only name something right in the working folder: nearly all, in a long command. */
+export function plainNames({ places }: LocatedCommand): (word: string) => boolean {
+  const isElsewhere = places.some(({ cwd, disk }, index) => index > 0 || disk.links(cwd).length > 0);
+  return (word) => !isElsewhere && /^[\w-]+$/.test(word);
 }
 
 /** Each part of the word that could be a path: "-fa", "--file=a", "name=@a", "host:a". */
 export function pathTexts(word: string): readonly string[] {
-  if (/^https?:\/\//i.test(word)) return [];
+  // Longer than any path, or a text of its own.
+  if (word.length > 4_096 || word.includes("\n") || /^https?:\/\//i.test(word)) return [];
   if (!/^-|[=@:,]/.test(word)) return [word];
   const attached = /^-[^-]/.test(word) ? [word.slice(2)] : [];
   const parts = [word, ...attached, ...word.split(/[=@:,]/), word.slice(word.indexOf("=") + 1)];

@@ -9,8 +9,8 @@ interface OpenWord {
 }
 
 interface HereDocument {
-  readonly end: string;
-  /** Quotes around its end keep expansions in it from counting. */
+  readonly delimiter: string;
+  /** Quotes around its delimiter keep expansions in it from counting. */
   readonly isPlain: boolean;
   readonly stripsTabs: boolean;
 }
@@ -83,7 +83,7 @@ export class ShellReader {
         const target = this.readWord();
         if (/^<<-?$/.test(operator)) {
           const isPlain = /['"\\]/.test(this.text.slice(start, this.at));
-          awaited.push({ end: target.text, isPlain, stripsTabs: operator === "<<-" });
+          awaited.push({ delimiter: target.text, isPlain, stripsTabs: operator === "<<-" });
         } else if (operator === "<<<") {
           this.documents.push(target.text);
         } else if (!(operator.endsWith("&") && /^(?:\d+|-)$/.test(target.text))) {
@@ -133,19 +133,21 @@ export class ShellReader {
     this.depth--;
   }
 
-  private readHereDocument({ end, isPlain, stripsTabs }: HereDocument): void {
+  private readHereDocument({ delimiter, isPlain, stripsTabs }: HereDocument): void {
     const start = this.at;
-    let document = "";
+    let end = this.text.length;
     let line = "";
     while (this.at < this.text.length) {
-      document = this.text.slice(start, this.at);
       const next = this.positionOf("\n", this.at);
-      line += this.text.slice(this.at, next).replace(/\r$/, "");
+      line += this.text.slice(this.at, next);
+      const isEnd = line.endsWith(delimiter) || line.endsWith("\r");
+      if (isEnd && line.replace(stripsTabs ? /^\t+|\r$/g : /\r$/, "") === delimiter) end = this.at;
       this.at = next + 1;
-      if ((stripsTabs ? line.replace(/^\t+/, "") : line) === end) break;
-      document = this.text.slice(start, this.at);
+      if (end < this.at) break;
+      // In a document that isn't plain, a joined line can be its end.
       line = !isPlain && line.endsWith("\\") ? line.slice(0, -1) : "";
     }
+    const document = this.text.slice(start, end);
     this.documents.push(document);
     if (isPlain || !/[$`]/.test(document)) return;
     const inner = new ShellReader(document, this.depth + 1);

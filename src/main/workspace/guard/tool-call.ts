@@ -9,6 +9,7 @@ import { type LocatedCommand, locatedCommands } from "./located-commands.ts";
 import { type NamedPath, pathsInCommand } from "./paths-in-command.ts";
 import type { PermissionDecision, PermissionOptions } from "./permission.ts";
 import { fullPath, type Place } from "./place.ts";
+import { plainForms } from "./plain-forms.ts";
 
 /** A call with everything that the checks want to know of it. */
 export interface ToolCall {
@@ -31,6 +32,8 @@ export interface ToolCall {
 
 export interface CommandLine {
   readonly text: string;
+  /** The text, also without its disguises. */
+  readonly forms: readonly string[];
   readonly parts: readonly LocatedCommand[];
   readonly paths: readonly NamedPath[];
 }
@@ -66,5 +69,5 @@ export function toolCall(
 
 function commandLine(text: string, place: Place): CommandLine {
   const parts = locatedCommands(text, place);
-  return { text, parts, paths: parts.flatMap(pathsInCommand) };
+  return { text, forms: plainForms(text, parts), parts, paths: parts.flatMap(pathsInCommand) };
 }

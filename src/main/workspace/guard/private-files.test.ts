@@ -2,13 +2,14 @@ import { mkdir, mkdtemp, realpath, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
-import { compileIgnorePatterns, defaultIgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
+import { defaultIgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
 import { withDisk } from "./disk.ts";
 import { ignorePatternsFor } from "./ignore-files.ts";
-import { checkIgnored } from "./ignored-commands.ts";
-import { filterIgnoredResult } from "./ignored-output.ts";
 import { locatedCommands } from "./located-commands.ts";
 import { placeOf } from "./place.ts";
+import { privateFilesOf } from "./private-files.ts";
+import { checkPrivateFiles } from "./private-files-in-commands.ts";
+import { filterIgnoredResult } from "./private-files-in-output.ts";
 
 let root: string;
 
@@ -30,7 +31,7 @@ const verdictOn = (
     () => false,
     (disk) => {
       const place = placeOf(root, disk, { home: "/home/ada" });
-      return checkIgnored(locatedCommands(command, place), compileIgnorePatterns(patterns), place);
+      return checkPrivateFiles(locatedCommands(command, place), privateFilesOf(patterns), place);
     },
   );
 
@@ -86,6 +87,7 @@ test.each([
 
 test.each([
   "echo hi",
+  'cat "$X/a"',
   "ls src/*.ts",
   "git status",
   "grep x src/a.ts",

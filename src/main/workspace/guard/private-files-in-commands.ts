@@ -1,15 +1,14 @@
 /** Keeps commands from the files that the person keeps from the agent. */
 import { compileGlob } from "../../../shared/projects/glob.ts";
-import type { IgnoreRule } from "../../../shared/projects/ignore-patterns.ts";
 import { gitSubcommand } from "./git-subcommand.ts";
-import { isIgnored, isIgnoredAsWritten } from "./ignored-paths.ts";
 import type { LocatedCommand } from "./located-commands.ts";
-import { hasWildcard } from "./path-pattern.ts";
-import { pathTexts } from "./paths-in-command.ts";
+import { hasWildcard, unknown } from "./path-pattern.ts";
+import { pathTexts, plainNames } from "./paths-in-command.ts";
 import { fullPath, type Place } from "./place.ts";
+import { isPrivate, isPrivateAsWritten, type PrivateFiles } from "./private-files.ts";
 import { programName, programWords } from "./shell-commands.ts";
 
-export interface IgnoreVerdict {
+export interface PrivacyVerdict {
   /** "deny": it names such a file. "ask": it could reach one without naming it. */
   readonly level: "deny" | "ask";
   /** The word of the command that says so. */
@@ -23,17 +22,19 @@ const gitContentSubcommands: ReadonlySet<string> = new Set(
 );
 const treeSearchPrograms: ReadonlySet<string> = new Set("rg ripgrep ag ack fd fdfind find tree".split(" "));
 
-export function checkIgnored(
+export function checkPrivateFiles(
   commands: readonly LocatedCommand[],
-  rules: readonly IgnoreRule[],
+  files: PrivateFiles,
   root: Place,
-): IgnoreVerdict | undefined {
-  if (rules.length === 0) return undefined;
-  let ask: IgnoreVerdict | undefined;
+): PrivacyVerdict | undefined {
+  if (files.rules.length === 0) return undefined;
+  let ask: PrivacyVerdict | undefined;
   for (const command of commands) {
-    for (const { text } of [...command.words, ...command.redirects.map(({ target }) => target)]) {
-      for (const token of pathTexts(text)) {
-        const verdict = checkToken(token, rules, command.places, root);
+    const staysHere = plainNames(command);
+    for (const { text: word } of [...command.words, ...command.redirects.map(({ target }) => target)]) {
+      if (staysHere(word) && !files.telling.test(word.toLowerCase())) continue;
+      for (const token of pathTexts(word)) {
+        const verdict = checkToken(token, files, command.places, root);
         if (verdict?.level === "deny") return verdict;
         ask ??= verdict;
       }
@@ -46,27 +47,29 @@ export function checkIgnored(
 
 function checkToken(
   token: string,
-  rules: readonly IgnoreRule[],
+  files: PrivateFiles,
   places: readonly Place[],
   root: Place,
-): IgnoreVerdict | undefined {
+): PrivacyVerdict | undefined {
   for (const place of places) {
-    if (namesIgnored(token, rules, place, root)) return { level: "deny", token };
+    if (namesPrivate(token, files, place, root)) {
+      return { level: "deny", token: token.replaceAll(unknown, "…") };
+    }
     // A blank inside is more likely a text than a pattern.
-    if (!hasWildcard(token) || /\s/.test(token)) continue;
+    if (!/^[^\s*?[]*[*?[]\S*$/.test(token)) continue;
     const names = token.includes("**") ? undefined : expandGlob(token, place);
     if (!names) return { level: "ask", token };
-    const ignored = names.find((name) => namesIgnored(name, rules, place, root));
-    if (ignored !== undefined) return { level: "deny", token: ignored };
+    const found = names.find((name) => namesPrivate(name, files, place, root));
+    if (found !== undefined) return { level: "deny", token: found };
   }
   return undefined;
 }
 
-function namesIgnored(name: string, rules: readonly IgnoreRule[], place: Place, root: Place): boolean {
-  if (place !== root) return isIgnored(fullPath(name, place), rules, root);
+function namesPrivate(name: string, files: PrivateFiles, place: Place, root: Place): boolean {
+  if (place !== root) return isPrivate(fullPath(name, place), files, root);
   // Most words are names without a folder. When they are no links, nothing has to be looked up.
   const isPlain = !name.includes("/") && !root.disk.links(root.cwd).includes(name);
-  return isPlain ? isIgnoredAsWritten(name, rules, root) : isIgnored(name, rules, root);
+  return isPlain ? isPrivateAsWritten(name, files, root) : isPrivate(name, files, root);
 }
 
 /** The files that a wildcard in the last part of the path finds; undefined when there are wildcards before it. */
