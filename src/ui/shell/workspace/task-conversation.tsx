@@ -1,0 +1,51 @@
+import { usePreference } from "../../base/preferences.ts";
+import { ThreadView } from "../../conversation/thread/thread-view.tsx";
+import { activeThread, workingFolder } from "../workbench/derived.ts";
+import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
+
+/** The conversation of the shown task. */
+export function TaskConversation({ threadId }: { readonly threadId: string }) {
+  const { store, conversation, files } = useWorkbench();
+  const thread = useWorkbenchState(activeThread);
+  const folder = useWorkbenchState(workingFolder);
+  const mode = useWorkbenchState((state) => state.mode);
+  const approvals = useWorkbenchState((state) => state.approvals);
+  const searchOpen = useWorkbenchState((state) => state.searchOpen);
+  const fallback = useFallbackModel(thread?.summary.modelId);
+  if (!thread) return null;
+  return (
+    <ThreadView
+      scrollKey={threadId}
+      mode={mode}
+      items={thread.items}
+      projectPath={folder ?? thread.summary.cwd}
+      running={thread.running}
+      startedAt={thread.startedAt}
+      approvals={approvals.filter((request) => request.threadId === threadId)}
+      onApprove={conversation.respondApproval}
+      onAlwaysAllow={() => conversation.changeMode("auto")}
+      onAllowMcp={conversation.allowMcpTool}
+      onRestore={conversation.restoreTo}
+      onBranch={conversation.branch}
+      onPin={conversation.pinMessage}
+      onUnsend={conversation.unsend}
+      onEdit={conversation.editMessage}
+      onContinue={conversation.continueTask}
+      fallback={fallback}
+      onUndoRun={conversation.undoRun}
+      onOpenTarget={conversation.openTarget}
+      onOpenFile={(path) => files.openFile(path)}
+      searchOpen={searchOpen}
+      onCloseSearch={() => store.set({ searchOpen: false })}
+    />
+  );
+}
+
+/** Offered when the task's own model can't go on. */
+function useFallbackModel(modelId: string | undefined) {
+  const { conversation } = useWorkbench();
+  const id = usePreference("fallbackModel");
+  const model = useWorkbenchState((state) => state.models.find((listed) => listed.id === id));
+  if (!model || model.id === modelId) return undefined;
+  return { name: model.name, run: conversation.continueWithFallback };
+}
