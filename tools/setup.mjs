@@ -44,6 +44,8 @@ const toTest = [
   { oneOf: ["gnome-keyring-daemon"], packages: ["gnome-keyring"] },
   { oneOf: ["sshd"], packages: ["openssh-server"] },
   { oneOf: ["xdotool"], packages: ["xdotool"] },
+  { oneOf: ["xclip"], packages: ["xclip"] },
+  { oneOf: ["setxkbmap"], packages: ["x11-xkb-utils"] },
   { oneOf: ["/usr/share/fonts/truetype/noto"], packages: ["fonts-noto-core"] },
   { oneOf: ["/usr/share/fonts/opentype/noto"], packages: ["fonts-noto-cjk"] },
 ];

@@ -69,7 +69,8 @@ test("a stopped run leaves no process behind, however it tries to hide", async (
   stop.abort(new Error("stopped"));
   await expect(call).rejects.toThrow("stopped");
   expect(performance.now() - stoppedAt).toBeLessThan(1_000);
-  expect((await ids()).map(Number).filter(isProcessAlive)).toEqual([]);
+  // The system may take a moment to end a killed process.
+  await expect.poll(async () => (await ids()).map(Number).filter(isProcessAlive)).toEqual([]);
 });
 
 test.each([

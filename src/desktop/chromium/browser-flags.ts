@@ -43,7 +43,16 @@ const always = [
   "--use-mock-keychain",
   // Covered windows go on drawing, so that they are up to date when they come forward.
   "--disable-backgrounding-occluded-windows",
-  "--disable-features=Translate,OptimizationHints,MediaRouter,AutofillServerCommunication",
+  // Else keys pressed before the first picture go past the page, and the browser's own shortcuts act on them.
+  // Else keys pressed before the first picture go past the page, and the browser's own shortcuts act on them.
+  "--allow-pre-commit-input",
+  `--disable-features=${[
+    "AutofillServerCommunication",
+    "DropInputEventsWhilePaintHolding",
+    "MediaRouter",
+    "OptimizationHints",
+    "Translate",
+  ].join()}`,
 ];
 
 export function browserFlags(options: BrowserOptions, machine: Machine): string[] {

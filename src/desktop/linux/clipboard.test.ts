@@ -51,6 +51,8 @@ test.each([
   expect((await pasteOutside()) === text).toBe(true);
 
   await copyOutside(`${text}!`);
+  // The other program lets go of its starter before it answers for the selection.
+  await expect.poll(async () => (await clipboard.readText()) === `${text}!`).toBe(true);
   const read = await Promise.all([clipboard.readText(), clipboard.readText()]);
   expect(read.every((found) => found === `${text}!`)).toBe(true);
 });

@@ -62,6 +62,6 @@ test("old tasks are archived, unless they are pinned", async () => {
   await Promise.all(ids.map(idle));
   await engine.updateThreads(ids.slice(1), { pinned: true });
   expect(await engine.autoArchive(0)).toBe(0);
-  expect(await engine.autoArchive(1e-9)).toBe(1);
+  await expect.poll(() => engine.autoArchive(1e-9)).toBe(1);
   expect((await engine.listThreads()).map(({ archived }) => archived)).toEqual([undefined, true]);
 });
