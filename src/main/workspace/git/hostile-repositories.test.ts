@@ -5,9 +5,20 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, describe, expect, test } from "vitest";
 import { runChild } from "../../../shared/node/run-child.ts";
+import { blameLine } from "./blame-line.ts";
+import { commitStaged } from "./commit.ts";
 import { hasDangerousGitConfig } from "./inspect-repository.ts";
+import { loadReview } from "./load-review.ts";
+import { pushCurrentBranch } from "./push-branch.ts";
+import { readFileAtHead } from "./read-file-at-head.ts";
+import { repositoryStatus } from "./repository-status.ts";
 import { runGit, runNetworkGit } from "./run-git.ts";
+import { hunkId, stageOrRevertAll, stageOrRevertHunk } from "./settle-review.ts";
+import { stagedDiffForMessage } from "./staged-diff.ts";
+import { switchBranch } from "./switch-branch.ts";
 import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./temporary-repository.ts";
+import { workingTreeChanges } from "./working-tree-changes.ts";
+import { applyWorktreeChanges, createWorktree } from "./worktrees.ts";
 
 /*
  * Repositories that try to start a program. Of each, plain git shows first that it would; then everything
@@ -254,6 +265,27 @@ const cases: readonly Case[] = [
     trigger: status,
   },
   {
+    name: "a repository inside that only another branch has",
+    prepare: async (hostile) => {
+      await hostile.git("switch", "-q", "other");
+      await addNested(hostile);
+      await hostile.git("switch", "-q", "main");
+    },
+    trigger: ["switch", "other"],
+  },
+  {
+    name: "a branch whose name is an option",
+    prepare: async ({ git, write, configure, evil }) => {
+      await configure("[push]\ndefault = current\n");
+      const name = `--receive-pack=${evil}`;
+      const commit = await git("rev-parse", "HEAD");
+      await write({ [`.git/refs/heads/${name}`]: commit, ".git/HEAD": `ref: refs/heads/${name}\n` });
+      await git("remote", "add", "origin", ".");
+    },
+    // As a push of the current branch is often written.
+    trigger: ["-c", "alias.x=!git push origin $(git branch --show-current)", "x"],
+  },
+  {
     name: "a remote that is a command",
     prepare: ({ configure, evil }) =>
       configure(`[protocol "ext"]\nallow = always\n[remote "origin"]\nurl = ext::${evil}\n`),
@@ -359,7 +391,7 @@ const cases: readonly Case[] = [
 ];
 
 /** Two files with changes that git has not looked at yet, and another branch. */
-async function makeHostile({ prepare }: Case): Promise<Hostile> {
+async function makeHostile(prepare: Case["prepare"]): Promise<Hostile> {
   const folder = await temporaryRepository({ "a.txt": "one\n", "b.txt": "one\n" });
   const evil = join(await temporaryFolder(), "evil");
   await writeFile(evil, '#!/bin/sh\ntouch "$0.ran"\n', { mode: 0o755 });
@@ -382,32 +414,55 @@ async function makeHostile({ prepare }: Case): Promise<Hostile> {
   return hostile;
 }
 
-const hasRun = ({ evil }: Hostile) => existsSync(`${evil}.ran`);
+const trash = (path: string) => rename(path, `${path}.trash`);
+/** Everything that the application does, in an order in which each finds something to do. */
+const operations: Readonly<Record<string, (folder: string) => Promise<unknown>>> = {
+  look: (folder) =>
+    Promise.allSettled([
+      repositoryStatus(folder),
+      workingTreeChanges(folder),
+      loadReview(folder),
+      readFileAtHead(folder, "a.txt"),
+      blameLine(folder, "a.txt", 1),
+    ]),
+  merge: (folder) => runGit(folder, ["merge", "main"]),
+  "accept a change": async (folder) => {
+    const file = (await loadReview(folder))?.files.find(({ path }) => path === "a.txt");
+    const id = hunkId(file?.hunks[0] ?? { header: "", lines: [] });
+    await stageOrRevertHunk(folder, { path: "a.txt", hunk: { id }, action: "accept", trash });
+  },
+  "accept all": (folder) => stageOrRevertAll(folder, { action: "accept", trash }),
+  "suggest a message": (folder) => stagedDiffForMessage(folder, []),
+  commit: (folder) => commitStaged(folder, "x"),
+  "commit without a message": (folder) => runGit(folder, ["commit", "--allow-empty"]),
+  "work in a copy": async (folder) => {
+    await createWorktree(folder, `${folder}.copy`, "copy");
+    await writeFiles(`${folder}.copy`, { "a.txt": "three\n" });
+    await applyWorktreeChanges(folder, `${folder}.copy`, "HEAD");
+  },
+  "reject all": (folder) => stageOrRevertAll(folder, { action: "reject", trash }),
+  "switch branch": (folder) => switchBranch(folder, "other", false),
+  fetch: (folder) => runNetworkGit(folder, ["fetch", "origin"]),
+  push: (folder) => pushCurrentBranch(folder),
+};
 
 describe.concurrent("nothing runs in a repository with", () => {
-  test.each(cases)("$name", async (hostileCase) => {
-    const [shown, hostile] = await Promise.all([makeHostile(hostileCase), makeHostile(hostileCase)]);
-    await runChild("git", hostileCase.trigger, { cwd: shown.folder, timeoutMs: 5_000 });
-    expect(hasRun(shown), "plain git runs the program").toBe(true);
+  test.each(cases)("$name", { timeout: 30_000 }, async ({ prepare, trigger }) => {
+    const hostile = await makeHostile(prepare);
+    const { folder, evil } = hostile;
+    const hasRun = () => existsSync(`${evil}.ran`);
+    const copy = `${folder}.plain`;
+    await runChild("cp", ["-R", folder, copy]);
+    await runChild("git", trigger, { cwd: copy, timeoutMs: 10_000 });
+    expect(hasRun(), "plain git runs the program").toBe(true);
+    await rm(`${evil}.ran`);
 
-    const { folder } = hostile;
     // Agents may look without asking.
-    if (["status", "diff"].includes(hostileCase.trigger[0] ?? "")) {
-      expect(await hasDangerousGitConfig(folder)).toBe(true);
-    }
-    for (const args of [
-      ["status"],
-      ["diff"],
-      ["merge", "main"],
-      ["add", "--all"],
-      ["commit", "--message=x"],
-      ["commit", "--allow-empty"],
-      ["checkout", "other", "--", "."],
-      ["fetch", "origin"],
-      ["push", "origin", "HEAD:refs/heads/new"],
-    ]) {
-      await (args[0] === "fetch" || args[0] === "push" ? runNetworkGit(folder, args) : runGit(folder, args));
-      expect(hasRun(hostile), `git ${args.join(" ")}`).toBe(false);
+    if (["status", "diff"].includes(trigger[0] ?? "")) expect(await hasDangerousGitConfig(folder)).toBe(true);
+    for (const [name, operate] of Object.entries(operations)) {
+      // Much of this fails in such a repository.
+      await operate(folder).catch(() => {});
+      expect(hasRun(), name).toBe(false);
     }
   });
 });

@@ -1,6 +1,6 @@
-import { lstat, stat } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import { type ChildResult, runChild } from "../../../shared/node/run-child.ts";
+import { type FileStates, missing, readFileStates } from "./file-states.ts";
 import { gitEnvironment, safeSettings } from "./git-environment.ts";
 import {
   type GitSetting,
@@ -19,8 +19,10 @@ export interface GitPlace {
 export interface Inspection {
   /** With these, nothing that the repository says makes git run a program. */
   readonly settings: readonly GitSetting[];
-  /** Its configuration goes on in other files. */
-  readonly hasIncludes: boolean;
+  /** The settings hold as long as these files are the same, */
+  readonly files: FileStates;
+  /** unless they can change at any time: other files are included, or the repository is incomplete. */
+  readonly isUncertain: boolean;
   /** Set when the repository names a working tree, which could be the person's home folder. */
   readonly workTree?: string;
 }
@@ -38,7 +40,10 @@ export async function inspectRepository(
   workTree?: string,
   outerIndexes: readonly string[] = [],
 ): Promise<Inspection> {
-  const [listed, index] = await Promise.all([listSettings(place), findIndex(place, workTree)]);
+  const repository = await findRepository(place, workTree);
+  // Looked at first, so that a change in the meantime is noticed.
+  const files = await readFileStates(repository.files);
+  const listed = await listSettings(place);
   const own = listed.filter(isFromRepository);
   if (!workTree && !place.gitDir && own.some(({ key }) => key === "core.worktree")) {
     return inspectRepository(place, await folderWithRepository(place.folder));
@@ -46,16 +51,25 @@ export async function inspectRepository(
   const settings = harmlessSettings(listed);
   // A name that is no text can't be handed over, so it can't be overruled either.
   if (settings.some(({ key }) => key.includes("\uFFFD"))) throw new GitUnavailable("bad config name");
+  const hasIncludes = own.some(({ key }) => /^include(?:if)?\./.test(key));
+  const isIncomplete = !repository.index && [...files.values()].some((state) => state !== missing);
+  const itself = { settings, files, isUncertain: hasIncludes || isIncomplete };
 
-  // A broken submodule counts as a folder of the repository around it, which has been looked through.
+  // A broken submodule is a mere folder to git, which then finds the repository around it again.
+  const isKnown = outerIndexes.includes(repository.index);
   const env = gitEnvironment([...settings, ...safeSettings], workTree);
-  const submodules = index && !outerIndexes.includes(index.path) ? await listSubmodules(index, env) : [];
-  const indexes = index ? [...outerIndexes, index.path] : outerIndexes;
-  const inner = await Promise.all(submodules.map((folder) => inspectRepository({ folder }, folder, indexes)));
+  const submodules = isKnown ? [] : await listSubmodules(repository, env);
+  const links = await readFileStates(submodules.map((folder) => join(folder, ".git")));
+  const inner = await Promise.all(
+    submodules
+      .filter((folder) => links.get(join(folder, ".git")) !== missing)
+      .map((folder) => inspectRepository({ folder }, folder, [...outerIndexes, repository.index])),
+  );
+  const all = [itself, ...inner];
   return {
-    settings: [settings, ...inner.map((inspection) => inspection.settings)].flat(),
-    hasIncludes:
-      own.some(({ key }) => /^include(?:if)?\./.test(key)) || inner.some(({ hasIncludes }) => hasIncludes),
+    settings: all.flatMap((each) => each.settings),
+    files: new Map([...links, ...all.flatMap((each) => [...each.files])]),
+    isUncertain: all.some((each) => each.isUncertain),
     ...(workTree && { workTree }),
   };
 }
@@ -63,12 +77,11 @@ export async function inspectRepository(
 /** True when git, started in this folder without our care, could run a program that the repository names. */
 export async function hasDangerousGitConfig(folder: string): Promise<boolean> {
   try {
-    const { settings, hasIncludes } = await inspectRepository({ folder });
-    // An included file can be one of the project's, which changes without anybody looking.
-    if (settings.length > 0 || hasIncludes) return true;
+    const { settings, isUncertain } = await inspectRepository({ folder });
+    if (settings.length > 0 || isUncertain) return true;
     // Even "git status" runs this hook.
     const shared = await startGit({ folder }, ["rev-parse", "--git-common-dir"]);
-    const hook = join(resolve(folder, withoutLineEnd(shared)), "hooks/post-index-change");
+    const hook = join(resolve(folder, shared.stdout.toString().slice(0, -1)), "hooks/post-index-change");
     return shared.code === 0 && (await exists(hook));
   } catch (error) {
     if (error instanceof GitUnavailable) return true;
@@ -96,6 +109,29 @@ async function startGit(
   }
 }
 
+interface Repository {
+  /** The folder from which the paths in the index count. */
+  readonly top: GitPlace;
+  /** Empty when there is no repository. */
+  readonly index: string;
+  /** They say which repository it is, and how it is configured. */
+  readonly files: readonly string[];
+}
+
+const ownFiles = ["index", "config", "config.worktree"];
+
+async function findRepository(place: GitPlace, workTree?: string): Promise<Repository> {
+  const args = ["rev-parse", "--show-cdup", ...ownFiles.flatMap((name) => ["--git-path", name])];
+  const found = await startGit(place, args, gitEnvironment(safeSettings, workTree));
+  const [up = "", ...names] = found.code === 0 ? found.stdout.toString().split("\n").slice(0, -1) : ["/"];
+  const paths = names.map((name) => resolve(place.folder, name));
+  if (paths.length > ownFiles.length) throw new GitUnavailable("a line break in the repository's path");
+  const top = resolve(place.folder, up);
+  // A new repository further down would take this one's place.
+  const entries = foldersUpTo(place.folder, top).map((folder) => join(folder, ".git"));
+  return { top: { ...place, folder: top }, index: paths[0] ?? "", files: [...paths, ...entries] };
+}
+
 async function listSettings(place: GitPlace): Promise<readonly ListedSetting[]> {
   const listing = await startGit(place, ["config", "--list", "--includes", "--show-scope", "-z"]);
   if (listing.code !== 0) throw new GitUnavailable(listing.stderr.toString().trim());
@@ -112,55 +148,35 @@ async function listSettings(place: GitPlace): Promise<readonly ListedSetting[]> 
   return settings;
 }
 
-interface Index {
-  readonly path: string;
-  /** The repository's own folder, from which the paths in the index count. */
-  readonly top: GitPlace;
-}
-
-async function findIndex(place: GitPlace, workTree?: string): Promise<Index | undefined> {
-  const args = ["rev-parse", "--show-cdup", "--git-path", "index"];
-  const found = await startGit(place, args, gitEnvironment(safeSettings, workTree));
-  if (found.code !== 0) return undefined;
-  const [up = "", ...path] = withoutLineEnd(found).split("\n");
-  return {
-    path: resolve(place.folder, path.join("\n")),
-    top: { ...place, folder: resolve(place.folder, up) },
-  };
-}
-
-const knownSubmodules = new Map<string, { readonly stamp: string; readonly paths: readonly string[] }>();
+const knownSubmodules = new Map<string, { readonly state?: string; readonly folders: readonly string[] }>();
 
 /** The folders inside a working tree which git enters as repositories of their own. */
-async function listSubmodules({ path, top }: Index, env: NodeJS.ProcessEnv): Promise<readonly string[]> {
-  const file = await stat(path, { bigint: true }).catch(() => undefined);
-  if (!file) return [];
-  const stamp = `${file.ino} ${file.mtimeNs} ${file.size}`;
-  let known = knownSubmodules.get(path);
-  if (known?.stamp !== stamp) {
-    const listing = await startGit(top, ["ls-files", "--stage", "-z"], env);
-    if (listing.code !== 0) throw new GitUnavailable(listing.stderr.toString().trim());
-    const links = listing.stdout.toString().matchAll(/(?<=^|\0)160000 [^\t]*\t([^\0]*)/g);
-    known = { stamp, paths: Array.from(links, ([, link = ""]) => link) };
-    knownSubmodules.set(path, known);
-  }
-  const folders = known.paths.map((link) => join(top.folder, link));
+async function listSubmodules(
+  { index, top }: Repository,
+  env: NodeJS.ProcessEnv,
+): Promise<readonly string[]> {
+  const state = (await readFileStates([index])).get(index);
+  if (index === "" || state === missing) return [];
+  const known = knownSubmodules.get(index);
+  if (known && known.state === state) return known.folders;
+  const listing = await startGit(top, ["ls-files", "--stage", "-z"], env);
+  if (listing.code !== 0) throw new GitUnavailable(listing.stderr.toString().trim());
+  const links = listing.stdout.toString().matchAll(/(?<=^|\0)160000 [^\t]*\t([^\0]*)/g);
+  const folders = Array.from(links, ([, link = ""]) => join(top.folder, link));
   if (folders.some((folder) => folder.includes("\uFFFD"))) throw new GitUnavailable("bad submodule name");
-  const areThere = await Promise.all(folders.map((folder) => exists(join(folder, ".git"))));
-  return folders.filter((_, at) => areThere[at]);
+  knownSubmodules.set(index, { state, folders });
+  return folders;
 }
 
 async function folderWithRepository(folder: string): Promise<string> {
-  for (let at = folder; ; at = dirname(at)) {
-    if (await exists(join(at, ".git"))) return at;
-    if (at === dirname(at)) return folder;
-  }
+  for (const at of foldersUpTo(folder, "/")) if (await exists(join(at, ".git"))) return at;
+  return folder;
 }
 
-const exists = (path: string): Promise<boolean> =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  );
+/** The folder and those above it, up to the top one. */
+function foldersUpTo(folder: string, top: string): readonly string[] {
+  const above = dirname(folder);
+  return folder === top || above === folder ? [folder] : [folder, ...foldersUpTo(above, top)];
+}
 
-const withoutLineEnd = ({ stdout }: ChildResult) => stdout.toString().slice(0, -1);
+const exists = async (path: string) => (await readFileStates([path])).get(path) !== missing;

@@ -9,9 +9,9 @@ const maxNewFiles = 300;
 const maxNewBytes = 512 * 1024;
 const maxNewLines = 400;
 
-/** What in the folder isn't staged, for the person to accept or reject. */
-export async function loadReview(folder: string): Promise<ReviewDiff> {
-  if (!(await isWorkTree(folder))) return { isGitRepo: false, hasCommits: false, files: [] };
+/** What in the folder isn't staged, for the person to settle. Nothing when it is in no repository. */
+export async function loadReview(folder: string): Promise<ReviewDiff | undefined> {
+  if (!(await isWorkTree(folder))) return undefined;
   const [hasCommit, diff, untracked] = await Promise.all([
     hasCommits(folder),
     runGitChecked(folder, ["diff-files", "--ours", ...diffFormat, "--relative"]),

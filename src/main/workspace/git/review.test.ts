@@ -9,8 +9,10 @@ import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./te
 /** Files keep their place in this trash. */
 const trash = (path: string) => rename(path, `${path}.trash`);
 
+const load = async (folder: string) => (await loadReview(folder))?.files ?? [];
+
 async function reviewed(folder: string, path: string): Promise<ReviewFile> {
-  const file = (await loadReview(folder)).files.find((each) => each.path === path);
+  const file = (await load(folder)).find((each) => each.path === path);
   if (!file) throw new Error(`no changes in ${path}`);
   return file;
 }
@@ -49,7 +51,7 @@ test.each([
 
     const kept = content("new", "old");
     expect(await readFile(join(folder, path))).toEqual(kept);
-    expect((await loadReview(folder)).files.map((each) => each.path)).toEqual(["z.txt"]);
+    expect((await load(folder)).map((each) => each.path)).toEqual(["z.txt"]);
     expect(await plainGit(folder, "hash-object", "--", path)).toBe(
       await plainGit(folder, "rev-parse", `:${path}`),
     );
@@ -65,7 +67,7 @@ test("new files are shown in full, but for long, large and binary ones", async (
     "empty.txt": "",
   });
   await symlink("/etc/passwd", join(folder, "link"));
-  const { files } = await loadReview(folder);
+  const files = await load(folder);
   expect(files.map(({ path, status, additions, binary }) => [path, status, additions, binary])).toEqual([
     ["binary.bin", "A", 0, true],
     ["empty.txt", "A", 0, false],
@@ -82,7 +84,7 @@ test("new files are shown in full, but for long, large and binary ones", async (
 test("the person's own way to look at differences changes nothing", async () => {
   const folder = await temporaryRepository({ "a.txt": "1\n\n3\n4\n5\n6\n7\n8\n9\n", "b.txt": "same\n" });
   await writeFiles(folder, { "a.txt": "one\n\n3\n4\n5\n6\n7\n8\nnine\n", "c.txt": "same\n" });
-  const before = await loadReview(folder);
+  const before = await load(folder);
   for (const [key = "", value = ""] of [
     ["color.ui", "always"],
     ["diff.context", "0"],
@@ -97,8 +99,8 @@ test("the person's own way to look at differences changes nothing", async () => 
   ]) {
     await plainGit(folder, "config", key, value);
   }
-  expect(await loadReview(folder)).toEqual(before);
-  expect(before.files[0]?.hunks).toHaveLength(2);
+  expect(await load(folder)).toEqual(before);
+  expect(before[0]?.hunks).toHaveLength(2);
 });
 
 test("a change that isn't there any more is neither accepted nor rejected", async () => {
@@ -132,7 +134,7 @@ test("whole files are accepted and rejected, whatever happened to them", async (
     await writeFiles(folder, { "binary.bin": "2\0", "a*.txt": "new\n", "abc.txt": "2\n" });
   };
   await change();
-  const { files } = await loadReview(folder);
+  const files = await load(folder);
   expect(files.map(({ path, status }) => `${status} ${path}`)).toEqual([
     "M abc.txt",
     "M binary.bin",
@@ -144,7 +146,7 @@ test("whole files are accepted and rejected, whatever happened to them", async (
   const others = files.filter(({ path }) => path !== "abc.txt");
   for (const file of others) await settle(folder, "reject", file);
   await rm(join(folder, "a*.txt.trash"));
-  expect((await loadReview(folder)).files.map(({ path }) => path)).toEqual(["abc.txt"]);
+  expect((await load(folder)).map(({ path }) => path)).toEqual(["abc.txt"]);
 
   await change();
   for (const file of others) await settle(folder, "accept", file);
@@ -155,7 +157,7 @@ test("a project inside a larger repository is reviewed on its own", async () => 
   const top = await temporaryRepository({ "app/a.txt": "1\n", "app/b.txt": "1\n", "other.txt": "1\n" });
   const folder = join(top, "app");
   await writeFiles(top, { "app/a.txt": "2\n", "app/b.txt": "2\n", "app/c.txt": "2\n", "other.txt": "2\n" });
-  const { files } = await loadReview(folder);
+  const files = await load(folder);
   expect(files.map(({ path }) => path)).toEqual(["a.txt", "b.txt", "c.txt"]);
   await settle(folder, "accept", await reviewed(folder, "a.txt"), 0);
   await settle(folder, "reject", await reviewed(folder, "b.txt"), 0);
@@ -195,7 +197,7 @@ test("a submodule goes back to its commit", async () => {
   await plainGit(folder, ...commit);
   const file = await reviewed(folder, "inner");
   await settle(folder, "reject", file, 0);
-  expect((await loadReview(folder)).files).toEqual([]);
+  expect(await load(folder)).toEqual([]);
 });
 
 test("a conflict is shown against the own side, and accepted as it was solved", async () => {
@@ -216,5 +218,5 @@ test("a conflict is shown against the own side, and accepted as it was solved", 
 
 test("a folder without a repository has no review", async () => {
   const folder = await temporaryFolder();
-  expect(await loadReview(folder)).toEqual({ isGitRepo: false, hasCommits: false, files: [] });
+  expect(await loadReview(folder)).toBeUndefined();
 });

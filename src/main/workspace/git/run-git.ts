@@ -1,5 +1,7 @@
 import { runChild } from "../../../shared/node/run-child.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { lastLines } from "../program-messages.ts";
+import { areUnchanged } from "./file-states.ts";
 import { gitEnvironment, safeSettings } from "./git-environment.ts";
 import {
   type GitPlace,
@@ -62,9 +64,6 @@ export async function runGit(
   } catch (error) {
     if (!(error instanceof GitUnavailable)) throw error;
     return { code: 128, stdout: Buffer.alloc(0), stderr: error.message, isCut: false };
-  } finally {
-    // A checkout can have changed a file that the configuration includes.
-    underWay.delete(keyOf(place));
   }
 }
 
@@ -76,8 +75,8 @@ export async function runGitChecked(
 ): Promise<Buffer> {
   const { code, stdout, stderr, isCut } = await runGit(folder, args, options);
   if (code === 0 && !isCut) return stdout;
-  const lastLines = stderr.trim().split("\n").slice(-3).join(" ");
-  throw new Error(lastLines || translate("core.git.errors.subcommandFailed", { subcommand: args[0] ?? "" }));
+  const subcommand = args.find((arg) => !arg.startsWith("-")) ?? "";
+  throw new Error(lastLines(stderr) || translate("core.git.errors.subcommandFailed", { subcommand }));
 }
 
 /** For commands that talk to a server. */
@@ -111,21 +110,21 @@ export async function safeGitEnvironment(
   );
 }
 
-const underWay = new Map<string, Promise<Inspection>>();
+const latest = new Map<string, { readonly inspection: Promise<Inspection>; readonly since: number }>();
 
-/** Calls that start together share one inspection. */
-function inspectOnce(place: GitPlace): Promise<Inspection> {
-  const key = keyOf(place);
-  const known = underWay.get(key);
-  if (known) return known;
-  const inspection = inspectRepository(place).finally(() => {
-    if (underWay.get(key) === inspection) underWay.delete(key);
-  });
-  underWay.set(key, inspection);
+/** Commands come in bursts, which share an inspection as long as it holds. */
+async function inspectOnce(place: GitPlace): Promise<Inspection> {
+  const key = placeArguments(place).join("\0");
+  const known = latest.get(key);
+  if (known && Date.now() - known.since < 2000) {
+    const inspection = await known.inspection;
+    if (!inspection.isUncertain && (await areUnchanged(inspection.files))) return inspection;
+  }
+  const inspection = inspectRepository(place);
+  latest.set(key, { inspection, since: Date.now() });
+  inspection.catch(() => latest.delete(key));
   return inspection;
 }
-
-const keyOf = (place: GitPlace) => placeArguments(place).join("\0");
 
 export async function isWorkTree(folder: string): Promise<boolean> {
   const { stdout } = await runGit(folder, ["rev-parse", "--is-inside-work-tree"]);

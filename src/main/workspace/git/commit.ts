@@ -1,0 +1,20 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import { findProjectEntry } from "./project-entry.ts";
+import { runGit, runGitChecked } from "./run-git.ts";
+
+/** Answers the new commit's short hash. */
+export async function commitStaged(folder: string, message: string): Promise<string> {
+  try {
+    await runGitChecked(folder, ["commit", "--quiet", "--no-verify", `--message=${message}`]);
+  } catch (error) {
+    const { code } = await runGit(folder, ["diff", "--cached", "--no-ext-diff", "--quiet"]);
+    throw code === 0 ? new Error(translate("core.git.errors.nothingStaged")) : error;
+  }
+  return (await runGitChecked(folder, ["rev-parse", "--short", "HEAD"])).toString().trim();
+}
+
+/** Also before the first commit. */
+export async function unstagePath(folder: string, path: string): Promise<void> {
+  const entry = await findProjectEntry(folder, path);
+  await runGitChecked(folder, ["--literal-pathspecs", "reset", "--quiet", "--", entry.path]);
+}

@@ -1,0 +1,22 @@
+import { hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
+
+/** Who makes a commit when nobody has told git a name. */
+export const applicationIdentity = { "user.name": "Tavrino", "user.email": "tavrino@localhost" };
+
+export async function initRepository(folder: string): Promise<void> {
+  await runGitChecked(folder, ["init", "--quiet"]);
+}
+
+/** Afterwards the folder is in a repository that has a commit. */
+export async function ensureRepository(folder: string): Promise<void> {
+  if (!(await isWorkTree(folder))) await initRepository(folder);
+  if (await hasCommits(folder)) return;
+  await runGitChecked(folder, ["add", "--all"]);
+  const known = await Promise.all(
+    Object.keys(applicationIdentity).map(async (key) => (await runGit(folder, ["config", key])).stdout),
+  );
+  const hasIdentity = known.every((value) => value.length > 0);
+  await runGitChecked(folder, ["commit", "--quiet", "--allow-empty", "--message=Initial commit"], {
+    ...(!hasIdentity && { settings: applicationIdentity }),
+  });
+}

@@ -1,0 +1,89 @@
+import type { PushResult } from "../../../shared/projects/git-status.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { describePushError, GitPushError } from "./push-errors.ts";
+import { readStatus } from "./read-status.ts";
+import { runGit, runNetworkGit } from "./run-git.ts";
+
+export interface PushOptions {
+  /** Taken when the branch has no upstream yet. Otherwise "origin" is, or the first one. */
+  readonly remote?: string;
+  readonly forceWithLease?: boolean;
+}
+
+/** Every failure is a `GitPushError`. */
+export async function pushCurrentBranch(
+  folder: string,
+  { remote, forceWithLease = false }: PushOptions = {},
+): Promise<PushResult> {
+  const [status, remotes] = await Promise.all([readStatus(folder, "no"), listRemotes(folder)]);
+  if (!status) throw new GitPushError(translate("core.git.errors.notGitRepo"));
+  if (!status.hasCommits) throw new GitPushError(translate("core.git.errors.noCommitsToPush"));
+  const { branch, upstream } = status;
+  if (branch === null) throw new GitPushError(translate("core.git.errors.detachedHeadPush"));
+  const chosen = [remote, "origin"].find((name) => name && remotes.includes(name)) ?? remotes[0];
+  if (!chosen) throw new GitPushError(translate("core.git.errors.noRemoteConfigured"));
+
+  const configured = upstream === null ? undefined : await configuredUpstream(folder, branch, remotes);
+  const target = configured?.remote ?? chosen;
+  const other = await otherEnd(folder, target);
+  const args = [
+    "push",
+    ...(forceWithLease ? ["--force-with-lease"] : []),
+    ...(upstream === null ? ["--set-upstream"] : []),
+    ...other.options,
+    "--",
+    target,
+    configured ? `HEAD:${configured.ref}` : `refs/heads/${branch}`,
+  ];
+  const { code, stdout, stderr } = await runNetworkGit(folder, args, { settings: other.settings });
+  if (code !== 0) {
+    const error = describePushError(stderr.trim() || stdout.toString());
+    throw new GitPushError(error.message, error.needsForceWithLease && !forceWithLease);
+  }
+  return { remote: target, branch, setUpstream: upstream === null };
+}
+
+async function listRemotes(folder: string): Promise<readonly string[]> {
+  const { stdout } = await runGit(folder, ["remote"]);
+  // One that begins with "-" could be taken for an option.
+  return stdout
+    .toString()
+    .split("\n")
+    .filter((name) => name !== "" && !name.startsWith("-"));
+}
+
+async function configuredUpstream(
+  folder: string,
+  branch: string,
+  remotes: readonly string[],
+): Promise<{ readonly remote: string; readonly ref: string } | undefined> {
+  const format = "--format=%(upstream:remotename)%00%(upstream:remoteref)";
+  const { stdout } = await runGit(folder, ["for-each-ref", format, `refs/heads/${branch}`]);
+  const [remote = "", ref = ""] = stdout.toString().trim().split("\0");
+  return remotes.includes(remote) && /^refs\/heads\/\S+$/.test(ref) ? { remote, ref } : undefined;
+}
+
+/** What a repository in another folder would run when it receives something is switched off as well. */
+const receivePack = [
+  "git",
+  "-c core.hooksPath=/dev/null",
+  "-c core.fsmonitor=false",
+  "-c core.alternateRefsCommand=true",
+  "-c receive.autogc=false",
+  "-c receive.denyCurrentBranch=refuse",
+  "receive-pack",
+].join(" ");
+
+async function otherEnd(folder: string, remote: string) {
+  const { stdout } = await runGit(folder, ["remote", "get-url", "--push", "--all", "--", remote]);
+  const isFolder = stdout.toString().trim().split("\n").every(isLocalAddress);
+  return isFolder
+    ? { options: [`--receive-pack=${receivePack}`], settings: { "protocol.file.allow": "always" } }
+    : { options: [] };
+}
+
+/** As git tells a path from "host:path". */
+const isLocalAddress = (address: string) =>
+  address.startsWith("file://") ||
+  !/^[^/]*:/.test(address) ||
+  (process.platform === "win32" && /^[a-z]:/i.test(address));

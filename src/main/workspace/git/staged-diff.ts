@@ -1,0 +1,30 @@
+import { firstPart } from "../../../agent/tools/cut-text.ts";
+import { compileIgnorePatterns, isIgnoredPath } from "../../../shared/projects/ignore-patterns.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { diffFormat } from "./parse-diff.ts";
+import { runGit } from "./run-git.ts";
+
+/** What is staged, for a model to read: without the files that agents may not see. */
+export async function stagedDiffForMessage(
+  folder: string,
+  ignorePatterns: readonly string[],
+  maxLength = 14_000,
+): Promise<string> {
+  const rules = compileIgnorePatterns(ignorePatterns);
+  const names = await readStaged(folder, ["--name-only", "-z", "--no-renames"]);
+  if (names === "") return "";
+  const excluded = names
+    .split("\0")
+    .filter((path) => isIgnoredPath(path, folder, rules))
+    .map((path) => `:(exclude,literal)${path}`);
+  const [statistics, diff] = await Promise.all([
+    readStaged(folder, ["--stat", "--no-color", "--no-ext-diff", "--", ".", ...excluded]),
+    readStaged(folder, [...diffFormat, "--unified=2", "--", ".", ...excluded]),
+  ]);
+  const text = `${statistics.trim()}\n\n${diff.trim()}`.trim();
+  return text.length > maxLength ? `${firstPart(text, maxLength)}\n${translate("core.git.truncated")}` : text;
+}
+
+async function readStaged(folder: string, options: readonly string[]): Promise<string> {
+  return (await runGit(folder, ["diff", "--cached", "--relative", ...options])).stdout.toString();
+}

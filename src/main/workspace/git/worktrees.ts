@@ -1,0 +1,108 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { translate } from "../../../shared/texts/translate.ts";
+import { lastLines } from "../program-messages.ts";
+import { listUntracked } from "./load-review.ts";
+import { readStatus } from "./read-status.ts";
+import { hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
+
+/** A copy of the project, on a branch of its own. Answers the commit from which it starts. */
+export async function createWorktree(project: string, folder: string, branch: string): Promise<string> {
+  if (!(await isWorkTree(project))) throw new Error(translate("core.git.errors.worktreeNeedsRepo"));
+  if (!(await hasCommits(project))) throw new Error(translate("core.git.errors.worktreeNeedsCommit"));
+  const base = (await runGitChecked(project, ["rev-parse", "HEAD"])).toString().trim();
+  await runGitChecked(project, ["worktree", "add", "-b", branch, folder, base]);
+  return base;
+}
+
+/** Forgets the worktrees whose folders are gone. */
+export async function pruneWorktrees(project: string): Promise<void> {
+  await runGit(project, ["worktree", "prune"]);
+}
+
+/** Everything that differs from the commit, committed or not. */
+export async function changedPathsSince(folder: string, base: string): Promise<readonly string[]> {
+  const changed = await runGitChecked(folder, ["diff-index", ...namesOnly, base]);
+  return [...new Set([...toNames(changed), ...(await listUntracked(folder))])];
+}
+
+/** The worktree is as it was when it was made. */
+export class NothingToApplyError extends Error {}
+
+/**
+ * Brings the changes that a worktree has made since the commit `base` into the project: all of them,
+ * uncommitted and unstaged, or none. Answers how many files changed.
+ */
+export async function applyWorktreeChanges(project: string, worktree: string, base: string): Promise<number> {
+  // In a folder further down, git would leave out what lies outside of it, without a word.
+  const [target, source] = await Promise.all([topFolder(project), topFolder(worktree)]);
+  await runGitChecked(source, ["add", "--all"]);
+  const files = toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, base]));
+  if (files.length === 0) throw new NothingToApplyError(translate("core.git.errors.worktreeNothingToApply"));
+  await requireClean(target, files);
+
+  const folder = await mkdtemp(join(tmpdir(), "tavrino-patch-"));
+  try {
+    const patch = join(folder, "patch");
+    const format = ["--patch", "--binary", "--no-renames", "--no-ext-diff", "--no-textconv"];
+    await runGitChecked(source, ["diff-index", "--cached", ...format, `--output=${patch}`, base]);
+    await applyPatchFile(target, patch, files);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+  return files.length;
+}
+
+const namesOnly = ["--name-only", "--no-renames", "--ignore-submodules=dirty", "-z"];
+
+const toNames = (output: Buffer) => output.toString().split("\0").filter(Boolean);
+
+async function topFolder(folder: string): Promise<string> {
+  return (await runGitChecked(folder, ["rev-parse", "--show-toplevel"])).toString().slice(0, -1);
+}
+
+async function requireClean(folder: string, files: readonly string[]): Promise<void> {
+  const touched = new Set(files);
+  const changed = (await readStatus(folder, "all"))?.entries.filter(({ path }) => touched.has(path)) ?? [];
+  if (changed.length === 0) return;
+  const names = summarizeFileList(changed.map(({ path }) => path));
+  throw new Error(translate("core.git.errors.worktreeApplyDirty", { files: names }));
+}
+
+/** Git writes nothing when a part doesn't fit. Then it tries again with what both sides come from. */
+async function applyPatchFile(folder: string, patch: string, files: readonly string[]): Promise<void> {
+  const apply = (...options: readonly string[]) =>
+    runGit(folder, ["apply", ...options, "--whitespace=nowarn", patch], {
+      settings: { "apply.ignoreWhitespace": "no" },
+    });
+  if ((await apply()).code === 0) return;
+
+  // Merging trusts the index, which may not have seen yet that files are unchanged.
+  await runGit(folder, ["update-index", "-q", "--refresh"]);
+  const check = await apply("--3way", "--check");
+  const output = `${check.stdout}\n${check.stderr}`;
+  const conflicts = findNames(output, /^Applied patch to '(.*)' with conflicts/gm);
+  if (check.code !== 0 || conflicts.length > 0) {
+    const failed = findNames(output, /^error: patch failed: (.*):\d+$/gm);
+    const names = [conflicts, failed, files].find((list) => list.length > 0) ?? [];
+    throw new Error(translate("core.git.errors.worktreeApplyConflict", { files: summarizeFileList(names) }));
+  }
+  const merged = await apply("--3way");
+  if (merged.code !== 0) {
+    const detail = lastLines(merged.stderr);
+    throw new Error(translate("core.git.errors.worktreeApplyFailed", { detail }));
+  }
+  // Merging stages its result.
+  const reset = ["--literal-pathspecs", "reset", "--quiet", "--pathspec-from-file=-", "--pathspec-file-nul"];
+  await runGitChecked(folder, reset, { input: files.join("\0") });
+}
+
+const findNames = (output: string, pattern: RegExp): readonly string[] => [
+  ...new Set(Array.from(output.matchAll(pattern), ([, name = ""]) => name)),
+];
+
+function summarizeFileList(names: readonly string[]): string {
+  const rest = names.length - 5;
+  return names.slice(0, 5).join(", ") + (rest > 0 ? ` (+${rest})` : "");
+}
