@@ -22,12 +22,15 @@ import { createEngine } from "./engine/engine.ts";
 import { aboutHandlers } from "./handlers/about.ts";
 import { bridgeScript } from "./handlers/answered-groups.ts";
 import { approvalHandlers } from "./handlers/approvals.ts";
-import type { AttachmentRules } from "./handlers/attachable-paths.ts";
+import { auditHandlers } from "./handlers/audit.ts";
 import { createConfirm } from "./handlers/confirm.ts";
 import { connectionHandlers } from "./handlers/connection.ts";
+import { dataHandlers } from "./handlers/data.ts";
+import { createFileDialogs } from "./handlers/file-dialogs.ts";
 import { queueHandlers } from "./handlers/queue.ts";
 import { settingsHandlers } from "./handlers/settings.ts";
 import { threadHandlers } from "./handlers/threads.ts";
+import { isInSensitiveFolder } from "./workspace/guard/guard.ts";
 
 /* Every service of the main process, in the order in which they start. */
 
@@ -195,14 +198,17 @@ desktop.onBeforeQuit(async () => {
   await settings.save();
 });
 
-// Nothing can be attached before the guard tells which folders hold keys.
-const attachmentRules: AttachmentRules = { userData, isSensitive: () => true };
+const attachmentRules = { userData, isSensitive: isInSensitiveFolder };
+const importRules = { home: desktop.facts.folders.home, isSensitive: isInSensitiveFolder };
 const confirm = createConfirm(desktop, () => windows.main);
+const dialogs = createFileDialogs(desktop, () => windows.main);
 const channels = createChannels({
   handlers: {
     about: aboutHandlers(desktop, logsFolder),
     settings: settingsHandlers(settings, confirm),
     connection: connectionHandlers({ settings, policy, account, models }),
+    data: dataHandlers({ settings, engine, desktop, dialogs, importRules }),
+    audit: auditHandlers(engine.approvals.log.file, desktop, dialogs),
     threads: threadHandlers({ engine, settings, attachmentRules, onFirstList() {} }),
     queue: queueHandlers(engine),
     approvals: approvalHandlers(engine, settings),

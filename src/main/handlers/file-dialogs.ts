@@ -1,7 +1,8 @@
 import { readFile } from "node:fs/promises";
 import type { Desktop, DesktopWindow, PickOptions, SaveOptions } from "../../desktop/desktop.ts";
+import { translate } from "../../shared/texts/translate.ts";
 
-/** The desktop's file dialogs, attached to the main window. */
+/** The desktop's file dialogs, attached to the main window. Without it they throw the text for the person. */
 export interface FileDialogs {
   /** None when the person cancelled. */
   pickPath(options: Omit<PickOptions, "window">): Promise<string | undefined>;
@@ -14,11 +15,20 @@ export function createFileDialogs(
   environment: NodeJS.ProcessEnv = process.env,
 ): FileDialogs {
   const prepared = () => (desktop.facts.isPackaged ? undefined : preparedAnswer(environment));
+  const openWindow = () => {
+    const window = mainWindow();
+    if (!window?.isOpen) throw new Error(translate("core.main.errors.noWindow"));
+    return window;
+  };
   return {
-    pickPath: async (options) =>
-      (await prepared()) ?? (await desktop.pickPaths({ ...options, window: mainWindow() }))[0],
-    pickSavePath: async (options) =>
-      (await prepared()) ?? (await desktop.pickSavePath({ ...options, window: mainWindow() })),
+    async pickPath(options) {
+      const window = openWindow();
+      return (await prepared()) ?? (await desktop.pickPaths({ ...options, window }))[0];
+    },
+    async pickSavePath(options) {
+      const window = openWindow();
+      return (await prepared()) ?? (await desktop.pickSavePath({ ...options, window }));
+    },
   };
 }
 
