@@ -1,19 +1,38 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useId,
+  useImperativeHandle,
+  useRef,
+} from "react";
 import type { Model } from "../../../shared/account/models.ts";
 import type { AgentMode, EffortLevel } from "../../../shared/settings/preferences.ts";
+import { ColumnsIcon, LayersIcon, UploadIcon } from "../../base/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/locale.tsx";
 import { usePreference } from "../../base/preferences.ts";
-import { modelOptions } from "../../base/task-options.ts";
+import { budgetOptions, modelOptions, noBudget } from "../../base/task-options.ts";
 import { approvalKeyArea } from "../approval-key.ts";
+import { AttachmentStrip } from "./attachment-strip.tsx";
 import styles from "./composer.module.css";
-import { changeDraft, type DraftRequest, readDraft, removeSent, useDraft } from "./drafts.ts";
+import { changeDraft, type DraftRequest, readDraft, removeSent, takeRequest, useDraft } from "./drafts.ts";
+import { MentionList, mentionRowId } from "./mention-list.tsx";
 import { type Delivery, type MessageParts, messageParts } from "./message.ts";
 import { ModePicker } from "./mode-picker.tsx";
 import { ModelPicker } from "./model-picker.tsx";
+import { OptionPill } from "./option-pill.tsx";
+import { PlusMenu } from "./plus-menu.tsx";
 import { RunActions } from "./run-actions.tsx";
+import { ScreenPermission } from "./screen-permission.tsx";
+import { typeInto } from "./type-into.ts";
+import { useAttachments } from "./use-attachments.ts";
+import { useFileDrop } from "./use-file-drop.ts";
+import { useMentions } from "./use-mentions.ts";
 
 export interface ComposerProps {
+  readonly ref?: Ref<ComposerHandle>;
   /** Names the draft that is written here; a composer is made anew for each. */
   readonly draftKey: string;
   readonly models: readonly Model[];
@@ -37,45 +56,68 @@ export interface ComposerProps {
   onStop(): Promise<unknown>;
   readonly autoFocus?: boolean;
   readonly draft?: DraftRequest | undefined;
+  /** Whether the task runs in a copy of its folder. */
+  readonly worktree?: { readonly value: boolean; onChange(value: boolean): void };
+  /** The models that are compared on the same task. */
+  readonly race?: { readonly values: readonly string[]; onChange(ids: readonly string[]): void };
   readonly modelHint?: string | undefined;
   readonly layout?: "thread" | "home";
   /** Stands below the text box of the home layout. */
   readonly below?: ReactNode;
 }
 
+/** What the window can ask of the composer that it shows. */
+export interface ComposerHandle {
+  addFiles(files: readonly File[]): Promise<void>;
+  captureRegion(): Promise<void>;
+}
+
 /** The message box of a task, and of the home screen for a new one. */
 export function Composer(props: ComposerProps) {
-  const { draftKey, running, disabled = false, models, modelId, layout = "thread" } = props;
-  const { onSubmitBackground } = props;
+  const { draftKey, root, running, disabled = false, layout = "thread", onSubmitBackground } = props;
   const { t } = useLocale();
-  const { text, isSending } = useDraft(draftKey);
+  const { text, items, isSending } = useDraft(draftKey);
   const enterWhileRunning = usePreference("enterWhileRunning");
-  const fullAccessLocked = usePreference("fullAccessLocked");
   const field = useRef<HTMLTextAreaElement>(null);
+  const chooser = useRef<HTMLInputElement>(null);
+  const listId = useId();
+  const mentions = useMentions(field, root, text);
+  const attachments = useAttachments({ draftKey, root, disabled, field });
+  const { addFiles, captureRegion, notice } = attachments;
+  const drop = useFileDrop(addFiles);
+  const comparedCount = props.race?.values.length ?? 0;
+  const isComparing = comparedCount >= 2;
 
-  useEffect(() => {
-    if (props.autoFocus || document.activeElement === document.body) field.current?.focus();
-  }, [props.autoFocus]);
+  useImperativeHandle(props.ref, () => ({ addFiles, captureRegion }));
+  useFocusWhenShown(field, props.autoFocus);
+  useDraftRequest(field, draftKey, props.draft);
 
   const submit = async (delivery: Delivery, isBackground = false) => {
     const sent = readDraft(draftKey);
     const prompt = sent.text.trim();
     if (!prompt || sent.isSending || disabled) return;
-    const parts = messageParts(sent.items, []);
+    const parts = messageParts(sent.items, mentions.mentionedIn(prompt));
     changeDraft(draftKey, { isSending: true });
+    mentions.close();
     try {
       const isAccepted =
         isBackground && onSubmitBackground
           ? await onSubmitBackground(prompt, parts)
           : await props.onSubmit(prompt, parts, delivery);
-      if (isAccepted) removeSent(draftKey, sent);
+      if (isAccepted) {
+        removeSent(draftKey, sent);
+        attachments.clearNotice();
+      }
     } finally {
       changeDraft(draftKey, { isSending: false });
     }
+    focusIfFree(field.current);
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== "Enter" || event.nativeEvent.isComposing || event.keyCode === 229) return;
+    // Enter ends the composition of a word in some languages; it must not send half a message.
+    if (event.nativeEvent.isComposing || event.keyCode === 229) return;
+    if (mentions.takeKey(event) || event.key !== "Enter") return;
     const hasCommand = event.metaKey || event.ctrlKey;
     if (event.shiftKey) {
       if (!hasCommand || running || !onSubmitBackground) return;
@@ -88,36 +130,77 @@ export function Composer(props: ComposerProps) {
     void submit(running ? (isSteering ? "steer" : "queue") : "send");
   };
 
-  const pickers = (
-    <>
-      <ModelPicker
-        models={modelOptions(models)}
-        modelId={modelId}
-        onModel={props.onModelChange}
-        effort={props.effort}
-        onEffort={props.onEffortChange}
-      />
-    </>
-  );
-  const modePicker = (
-    <ModePicker value={props.mode} onChange={props.onModeChange} lockFull={fullAccessLocked} look="text" />
-  );
+  const pickers = <Pickers {...props} comparing={isComparing ? comparedCount : undefined} />;
+  const mode = <ComposerMode {...props} />;
 
   return (
-    <div className={joinClasses(styles.composer, styles[layout])} {...approvalKeyArea}>
+    <div className={joinClasses(styles.composer, styles[layout])} {...approvalKeyArea} {...drop.handlers}>
       <div className={styles.box}>
+        {drop.isOver && !disabled && (
+          <div className={styles.drop}>
+            <UploadIcon size={16} />
+            {t("panel.composer.dropHint")}
+          </div>
+        )}
+        <AttachmentStrip items={items} files={mentions.mentionedIn(text)} onRemove={attachments.remove} />
+        {mentions.isOpen && <MentionList id={listId} mentions={mentions} />}
         <textarea
           ref={field}
           rows={1}
           className={styles.field}
           value={text}
           placeholder={props.placeholder}
-          aria-label={t("panel.composer.messageAria")}
           disabled={disabled}
-          onChange={(event) => changeDraft(draftKey, { text: event.currentTarget.value })}
+          aria-label={t("panel.composer.messageAria")}
+          aria-autocomplete="list"
+          aria-controls={mentions.isOpen ? listId : undefined}
+          aria-activedescendant={
+            mentions.isOpen && mentions.options.length > 0 ? mentionRowId(listId, mentions.active) : undefined
+          }
+          onChange={({ currentTarget }) => {
+            changeDraft(draftKey, { text: currentTarget.value });
+            mentions.detect(currentTarget);
+          }}
+          onClick={({ currentTarget }) => mentions.detect(currentTarget)}
+          onBlur={({ currentTarget }) => document.activeElement !== currentTarget && mentions.close()}
+          onPaste={(event) => {
+            if (event.clipboardData.files.length === 0) return;
+            event.preventDefault();
+            void addFiles([...event.clipboardData.files]);
+          }}
           onKeyDown={onKeyDown}
         />
-        <div className={styles.start}>{layout === "thread" && modePicker}</div>
+        <div className={styles.notes}>
+          {attachments.needsScreenPermission && (
+            <ScreenPermission onClose={attachments.closeScreenPermission} />
+          )}
+          {notice && (
+            <p role="status" className={styles.notice}>
+              {notice}
+            </p>
+          )}
+        </div>
+        <div className={styles.start}>
+          <ComposerPlus
+            {...props}
+            onAttach={() => chooser.current?.click()}
+            onCaptureRegion={attachments.canCapture ? captureRegion : undefined}
+            onMention={mentions.canMention ? mentions.start : undefined}
+          />
+          {layout === "thread" && mode}
+          <Pills {...props} />
+          <input
+            ref={chooser}
+            type="file"
+            multiple
+            hidden
+            onChange={({ currentTarget }) => {
+              void addFiles([...(currentTarget.files ?? [])]);
+              // The same file can then be chosen again.
+              currentTarget.value = "";
+            }}
+          />
+        </div>
         <div className={styles.end}>
           {layout === "thread" && pickers}
           <RunActions
@@ -125,8 +208,8 @@ export function Composer(props: ComposerProps) {
             hasText={text.trim() !== ""}
             isSending={isSending}
             disabled={disabled}
-            hasModel={modelId !== undefined}
-            isComparing={false}
+            hasModel={props.modelId !== undefined}
+            isComparing={isComparing}
             onSubmit={submit}
             onSubmitBackground={onSubmitBackground && (() => submit("send", true))}
             onStop={props.onStop}
@@ -138,11 +221,113 @@ export function Composer(props: ComposerProps) {
           <div className={styles.places}>{props.below}</div>
           <div className={styles.pickers}>
             {pickers}
-            {modePicker}
+            {mode}
           </div>
         </div>
       )}
       {props.modelHint && <p className={styles.hint}>{props.modelHint}</p>}
     </div>
   );
+}
+
+function Pickers(props: ComposerProps & { readonly comparing: number | undefined }) {
+  return (
+    <ModelPicker
+      models={modelOptions(props.models)}
+      modelId={props.modelId}
+      onModel={props.onModelChange}
+      effort={props.effort}
+      onEffort={props.onEffortChange}
+      comparing={props.comparing}
+    />
+  );
+}
+
+function ComposerMode({ mode, onModeChange }: ComposerProps) {
+  const lockFull = usePreference("fullAccessLocked");
+  return <ModePicker value={mode} onChange={onModeChange} lockFull={lockFull} look="text" />;
+}
+
+type PlusActions = Pick<React.ComponentProps<typeof PlusMenu>, "onAttach" | "onCaptureRegion" | "onMention">;
+
+function ComposerPlus({
+  budget,
+  onBudgetChange,
+  layout,
+  worktree,
+  race,
+  ...props
+}: ComposerProps & PlusActions) {
+  const maxRaceModels = usePreference("maxRaceModels");
+  return (
+    <PlusMenu
+      disabled={props.disabled ?? false}
+      onAttach={props.onAttach}
+      onCaptureRegion={props.onCaptureRegion}
+      onMention={props.onMention}
+      budget={{
+        value: budget === null ? noBudget : String(budget),
+        options: budgetOptions(budget),
+        onChange: (value) => onBudgetChange(value === noBudget ? null : Number(value)),
+      }}
+      // The home screen offers the copy where it asks for the place.
+      worktree={layout === "home" ? undefined : worktree}
+      compare={race && { ...race, options: modelOptions(props.models), max: maxRaceModels }}
+    />
+  );
+}
+
+function Pills({ layout, worktree, race, models }: ComposerProps) {
+  const { t } = useLocale();
+  const compared = race?.values ?? [];
+  return (
+    <>
+      {layout !== "home" && worktree?.value && (
+        <OptionPill
+          icon={<LayersIcon size={13} />}
+          text={t("panel.composer.worktreePill")}
+          hint={t("panel.composer.worktreeHint")}
+          offLabel={t("panel.composer.disableWorktreeAria")}
+          onOff={() => worktree.onChange(false)}
+        />
+      )}
+      {compared.length > 0 && (
+        <OptionPill
+          icon={<ColumnsIcon size={13} />}
+          text={t("panel.composer.comparePill", { count: compared.length })}
+          hint={compared.map((id) => models.find((model) => model.id === id)?.name ?? id).join(", ")}
+          offLabel={t("panel.composer.disableCompareAria")}
+          onOff={() => race?.onChange([])}
+        />
+      )}
+    </>
+  );
+}
+
+type Field = React.RefObject<HTMLTextAreaElement | null>;
+
+/** Only when nothing else has the focus: the person may have gone on somewhere else. */
+function focusIfFree(field: HTMLTextAreaElement | null): void {
+  if (!document.activeElement || document.activeElement === document.body) field?.focus();
+}
+
+function useFocusWhenShown(field: Field, autoFocus = false): void {
+  useEffect(() => {
+    if (autoFocus) field.current?.focus();
+    else focusIfFree(field.current);
+  }, [field, autoFocus]);
+}
+
+/** Puts a text that the window asks for into the field, where undo can take it back. */
+function useDraftRequest(field: Field, draftKey: string, request: DraftRequest | undefined): void {
+  useEffect(() => {
+    const element = field.current;
+    if (!request || !element || !takeRequest(request)) return;
+    const { text: before } = readDraft(draftKey);
+    const gap = before === "" || /\s$/.test(before) ? "" : "\n";
+    const text = request.isAddition ? `${gap}${request.text}` : request.text;
+    const start = request.isAddition ? before.length : 0;
+    if (typeInto(element, start, before.length, text)) return;
+    changeDraft(draftKey, { text: before.slice(0, start) + text });
+  }, [field, draftKey, request]);
 }

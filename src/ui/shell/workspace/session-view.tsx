@@ -1,25 +1,72 @@
+import { Fragment, type Ref, useEffect, useRef } from "react";
+import { UploadIcon } from "../../base/icons.tsx";
 import { useLocale } from "../../base/locale.tsx";
+import { usePreference } from "../../base/preferences.ts";
 import { Spinner } from "../../base/spinner.tsx";
-import { activeThread, activeThreadId, sessionTab } from "../workbench/derived.ts";
+import type { ComposerHandle } from "../../conversation/composer/composer.tsx";
+import { useFileDrop } from "../../conversation/composer/use-file-drop.ts";
+import { activeThread, activeThreadId, isSessionVisible, sessionTab } from "../workbench/derived.ts";
 import { useWorkbenchState } from "../workbench/use-workbench.ts";
-import styles from "./composer-column.module.css";
 import { HomeScreen } from "./home-screen.tsx";
+import styles from "./session-view.module.css";
 import { TaskColumn } from "./task-column.tsx";
+import { TaskConversation } from "./task-conversation.tsx";
 
-/** The task of the window's session tab, or the place where a new one is written. */
+/**
+ * The task of the window's session tab, or the place where a new one is written. It stays in the page
+ * below an open editor, with its scroll position and what has been typed.
+ */
 export function SessionView() {
+  const isVisible = useWorkbenchState(isSessionVisible);
+  const composer = useRef<ComposerHandle>(null);
+  const drop = useFileDrop((files) => composer.current?.addFiles(files));
+
+  useEffect(() => {
+    const capture = () => void composer.current?.captureRegion();
+    window.addEventListener("orvane:capture-region", capture);
+    return () => window.removeEventListener("orvane:capture-region", capture);
+  }, []);
+
+  return (
+    <div className={styles.session} hidden={!isVisible} {...drop.handlers}>
+      <Session composer={composer} />
+      {drop.isOver && <DropOverlay />}
+    </div>
+  );
+}
+
+function Session({ composer }: { readonly composer: Ref<ComposerHandle> }) {
   const { t } = useLocale();
   const tab = useWorkbenchState(sessionTab);
   const threadId = useWorkbenchState(activeThreadId);
   const isLoaded = useWorkbenchState((state) => activeThread(state) !== undefined);
 
-  if (tab?.kind === "home") return <HomeScreen key={tab.key} tabKey={tab.key} />;
+  if (tab?.kind === "home") return <HomeScreen key={tab.key} tabKey={tab.key} composer={composer} />;
   if (!threadId) return null;
-  if (isLoaded) return <TaskColumn key={threadId} threadId={threadId} />;
+  if (isLoaded) {
+    return (
+      <Fragment key={threadId}>
+        <TaskConversation threadId={threadId} />
+        <TaskColumn threadId={threadId} composer={composer} />
+      </Fragment>
+    );
+  }
   return (
     <p role="status" className={styles.loading}>
       <Spinner />
       {t("wb.app.loadingTask")}
     </p>
+  );
+}
+
+function DropOverlay() {
+  const { t } = useLocale();
+  const max = usePreference("maxAttachments");
+  return (
+    <div className={styles.drop} aria-hidden="true">
+      <UploadIcon size={26} />
+      <strong>{t("wb.app.dropFilesTitle")}</strong>
+      <span>{t("wb.app.dropFilesSubtitle", { max })}</span>
+    </div>
   );
 }

@@ -1,6 +1,7 @@
+import type { Ref } from "react";
 import { useLocale } from "../../base/locale.tsx";
 import { usePreference } from "../../base/preferences.ts";
-import { Composer } from "../../conversation/composer/composer.tsx";
+import { Composer, type ComposerHandle } from "../../conversation/composer/composer.tsx";
 import { threadDraftKey } from "../workbench/context.ts";
 import { activeThread, workingFolder } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
@@ -9,7 +10,13 @@ import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 const activeSummary = (state: WorkbenchState) => activeThread(state)?.summary;
 
 /** The message box below a task's conversation. */
-export function TaskComposer({ threadId }: { readonly threadId: string }) {
+export function TaskComposer({
+  threadId,
+  ref,
+}: {
+  readonly threadId: string;
+  readonly ref?: Ref<ComposerHandle>;
+}) {
   const { t } = useLocale();
   const { conversation } = useWorkbench();
   const models = useWorkbenchState((state) => state.models);
@@ -24,6 +31,9 @@ export function TaskComposer({ threadId }: { readonly threadId: string }) {
   const chosenModel = useWorkbenchState((state) => state.modelOverrides.get(threadId));
   const chosenEffort = useWorkbenchState((state) => state.effortOverrides.get(threadId));
   const chosenBudget = useWorkbenchState((state) => state.budgetOverrides.get(threadId));
+  const draft = useWorkbenchState(({ draftRequest }) =>
+    draftRequest?.target === threadId ? draftRequest : undefined,
+  );
   const enterWhileRunning = usePreference("enterWhileRunning");
 
   const placeholder = () => {
@@ -43,6 +53,7 @@ export function TaskComposer({ threadId }: { readonly threadId: string }) {
 
   return (
     <Composer
+      ref={ref}
       draftKey={threadDraftKey(threadId)}
       models={models}
       modelId={chosenModel ?? taskModel}
@@ -59,6 +70,7 @@ export function TaskComposer({ threadId }: { readonly threadId: string }) {
       root={root}
       onSubmit={conversation.sendToThread}
       onStop={conversation.stop}
+      draft={draft}
       modelHint={hint()}
     />
   );

@@ -1,0 +1,28 @@
+import { IconButton } from "../../base/button.tsx";
+import { CloseIcon } from "../../base/icons.tsx";
+import { useLocale } from "../../base/locale.tsx";
+import { Modal } from "../../base/modal.tsx";
+import styles from "./image-preview.module.css";
+
+export interface ImagePreviewProps {
+  readonly name: string;
+  readonly source: string;
+  onClose(): void;
+}
+
+export function ImagePreview({ name, source, onClose }: ImagePreviewProps) {
+  const { t } = useLocale();
+  return (
+    <Modal title={name} className={styles.dialog} onCancel={onClose}>
+      <IconButton
+        data-autofocus=""
+        className={styles.close}
+        label={t("panel.composer.closePreviewAria")}
+        onClick={onClose}
+      >
+        <CloseIcon />
+      </IconButton>
+      <img className={styles.image} src={source} alt={name} />
+    </Modal>
+  );
+}
