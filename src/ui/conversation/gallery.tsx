@@ -33,7 +33,7 @@ function Gallery() {
     <div className={styles.page}>
       {!options.has("plain") && (
         <nav className={styles.names}>
-          {[...Object.keys(galleryThreads), "long", "long run"].map((each) => (
+          {[...Object.keys(galleryThreads), ...Object.keys(longThreads)].map((each) => (
             <button key={each} type="button" aria-current={each === name} onClick={() => setName(each)}>
               {each}
             </button>
@@ -45,13 +45,25 @@ function Gallery() {
   );
 }
 
+/** Made before it is shown: the main process has it ready too. */
+const longThreads: Readonly<Record<string, readonly (readonly ThreadItem[])[]>> = {
+  long: copiesOf(longThread(3_000, false)),
+  "long run": copiesOf(longThread(3_000, true)),
+};
+
+function copiesOf(items: readonly ThreadItem[]) {
+  return Array.from({ length: 4 }, () => structuredClone(items));
+}
+
 function Conversation({ name }: { readonly name: string }) {
   const [thread, setThread] = useState<GalleryThread>(
-    () => galleryThreads[name]?.() ?? { items: longThread(3_000, name === "long run"), running: true },
+    () => galleryThreads[name]?.() ?? { items: longThreads[name]?.[0] ?? [], running: true },
   );
   const [isSearching, setIsSearching] = useState(options.has("search"));
-  const isLong = name.startsWith("long") && name !== "long command";
-  useEffect(() => (isLong ? streamInto(setThread) : undefined), [isLong]);
+  useEffect(() => {
+    const pushes = longThreads[name];
+    return pushes && streamInto(setThread, pushes);
+  }, [name]);
 
   const answer = async () => {
     await wait(800);
@@ -99,33 +111,36 @@ function Conversation({ name }: { readonly name: string }) {
   );
 }
 
-/** Two hundred pieces a second, of which the main process tells every 50 ms. Each push is a record of its own. */
-function streamInto(setThread: (change: (before: GalleryThread) => GalleryThread) => void): () => void {
-  let length = 0;
+/**
+ * Two hundred pieces a second, which the main process tells every 50 ms. Each push is a record of its own;
+ * copies are made beforehand, so that only what the conversation does with them is measured.
+ */
+function streamInto(
+  setThread: (thread: GalleryThread) => void,
+  pushes: readonly (readonly ThreadItem[])[],
+): () => void {
+  let count = 0;
   const timer = setInterval(() => {
-    length += 60;
-    const item: ThreadItem = {
+    const length = ++count * 60;
+    const answer: ThreadItem = {
       kind: "assistant",
       id: "streaming",
       text: streamedText.slice(0, length),
       streaming: length < streamedText.length,
-      at: Date.now(),
+      at: 0,
     };
-    setThread((before) => {
-      const items = before.items.filter(({ id }) => id !== item.id);
-      return structuredClone({ ...before, items: [...items, item] });
-    });
+    setThread({ running: true, items: [...(pushes[count % pushes.length] ?? []), answer] });
   }, 50);
   return () => clearInterval(timer);
 }
 
 const root = document.getElementById("root");
 if (root) {
-  const page = (
-    <LocaleProvider localeChoice={options.get("locale") ?? "en"}>
-      <Gallery />
-    </LocaleProvider>
+  createRoot(root).render(
+    <StrictMode>
+      <LocaleProvider localeChoice={options.get("locale") ?? "en"}>
+        <Gallery />
+      </LocaleProvider>
+    </StrictMode>,
   );
-  // Strict mode renders twice, which would be measured.
-  createRoot(root).render(options.has("plain") ? page : <StrictMode>{page}</StrictMode>);
 }

@@ -49,7 +49,9 @@ export class ConversationScroll {
     const saved = scrollKey === undefined ? undefined : scrollPositions.get(scrollKey);
     this.saved = saved?.stick === false ? saved : undefined;
     this.sticks = this.saved === undefined;
-    const first = this.saved ? this.rangeAround(this.saved.row?.key) : this.rangeAtEnd(window.innerHeight);
+    const first = this.saved
+      ? this.rangeAround(this.saved.row?.key)
+      : this.heights.atEnd(rows, window.innerHeight + marginPx);
     this.shown = createStore<ShownRows>({ ...first, kept: [], isJumpShown: !this.sticks });
   }
 
@@ -191,15 +193,16 @@ export class ConversationScroll {
     const { scroller, list, rows } = this;
     if (!scroller?.clientHeight || !list) return;
     const { clientHeight: height } = scroller;
-    const top =
-      this.sticks && !this.isGliding ? this.heights.sum(rows) - height : -distanceFromTop(list, scroller);
-    const needed = this.heights.between(rows, top - marginPx / 2, top + height + marginPx / 2);
+    const top = -distanceFromTop(list, scroller);
+    const rowsWithin = (margin: number) =>
+      this.sticks && !this.isGliding
+        ? this.heights.atEnd(rows, height + margin)
+        : this.heights.between(rows, top - margin, top + height + margin);
+    const needed = rowsWithin(marginPx / 2);
     const { start, end } = this.shown.get();
     const isEnough = start <= needed.start && end >= needed.end && end <= rows.length;
     const isTooMuch = end - start > 3 * (needed.end - needed.start) + 40;
-    if (!isEnough || isTooMuch) {
-      this.shown.set(this.heights.between(rows, top - marginPx, top + height + marginPx));
-    }
+    if (!isEnough || isTooMuch) this.shown.set(rowsWithin(marginPx));
     const kept = this.rowsInUse(list);
     if (kept.join() !== this.shown.get().kept.join()) this.shown.set({ kept });
   }
@@ -222,11 +225,6 @@ export class ConversationScroll {
       ? Array.from({ length: last - first + 1 }, (_, index) => first + index)
       : [from, to];
     return [...new Set([focused, ...selected])].filter((index) => index >= 0).toSorted((a, b) => a - b);
-  }
-
-  private rangeAtEnd(height: number): RowRange {
-    const total = this.heights.sum(this.rows);
-    return this.heights.between(this.rows, total - height - marginPx, total);
   }
 
   private rangeAround(key: string | undefined): RowRange {

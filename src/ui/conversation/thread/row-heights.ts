@@ -39,6 +39,13 @@ export class RowHeights<Listed extends Row> {
     return { start, end };
   }
 
+  /** The last rows, as many as fill the height. */
+  atEnd(rows: readonly Listed[], height: number): RowRange {
+    let start = rows.length;
+    for (let filled = 0; start > 0 && filled < height; start--) filled += this.at(rows, start - 1);
+    return { start, end: rows.length };
+  }
+
   private at(rows: readonly Listed[], index: number): number {
     const row = rows[index];
     return row ? (this.measured.get(row.key) ?? this.guess(row)) : 0;

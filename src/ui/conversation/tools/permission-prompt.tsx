@@ -14,6 +14,8 @@ import { showHiddenCharacters } from "./show-hidden-characters.ts";
 import { toolInputText } from "./tool-input.ts";
 
 const previewCharacters = 3_000;
+/** More than a line holds. */
+const summaryCharacters = 300;
 
 type PermissionPromptProps = ApprovalPromptProps & { readonly choices: Choices };
 
@@ -46,6 +48,9 @@ export function PermissionPrompt(props: PermissionPromptProps) {
           <summary>
             <ChevronRightIcon size={12} />
             {t("panel.thread.approval.details")}
+            <code dir="ltr">
+              {showHiddenCharacters(text.slice(0, summaryCharacters)).replaceAll("\n", " ⏎ ")}
+            </code>
           </summary>
           <Preview text={text} />
         </details>
