@@ -27,8 +27,10 @@ import { createConfirm } from "./handlers/confirm.ts";
 import { connectionHandlers } from "./handlers/connection.ts";
 import { dataHandlers } from "./handlers/data.ts";
 import { createFileDialogs } from "./handlers/file-dialogs.ts";
+import { createKnownFolders } from "./handlers/known-folders.ts";
 import { queueHandlers } from "./handlers/queue.ts";
 import { settingsHandlers } from "./handlers/settings.ts";
+import { suggestionHandlers } from "./handlers/suggestions.ts";
 import { threadHandlers } from "./handlers/threads.ts";
 import { isInSensitiveFolder } from "./workspace/guard/guard.ts";
 
@@ -202,6 +204,7 @@ const attachmentRules = { userData, isSensitive: isInSensitiveFolder };
 const importRules = { home: desktop.facts.folders.home, isSensitive: isInSensitiveFolder };
 const confirm = createConfirm(desktop, () => windows.main);
 const dialogs = createFileDialogs(desktop, () => windows.main);
+const knownFolders = createKnownFolders(settings.projects, () => engine.listThreads());
 const channels = createChannels({
   handlers: {
     about: aboutHandlers(desktop, logsFolder),
@@ -212,6 +215,7 @@ const channels = createChannels({
     threads: threadHandlers({ engine, settings, attachmentRules, onFirstList() {} }),
     queue: queueHandlers(engine),
     approvals: approvalHandlers(engine, settings),
+    suggestions: suggestionHandlers(engine, knownFolders),
   },
   windows,
   settings: settings.publicSettings,

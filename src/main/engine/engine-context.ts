@@ -23,6 +23,8 @@ export interface EngineContext extends EngineParts {
   readonly notify: (notice: SystemNotice) => void;
   /** As the gateway lists them; empty until it has answered. */
   readonly models: () => readonly Model[];
+  /** Asks the gateway for them. */
+  readonly refreshModels?: () => Promise<unknown>;
   /** Moves to the system's trash; rejects when it did not. */
   readonly trash: (path: string) => Promise<void>;
   /** Told once for each run, when the agent has had its last word or was stopped. */

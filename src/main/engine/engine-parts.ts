@@ -60,7 +60,7 @@ export interface ApprovalGate {
 
 export interface WorkLimits {
   /** Rejects with the text for the person when policy, a spending limit or the plan's allowance forbids it. */
-  assertMayWork(work: { readonly mode: AgentMode; readonly modelIds: readonly string[] }): Promise<void>;
+  assertMayWork(work?: { readonly mode: AgentMode; readonly modelIds: readonly string[] }): Promise<void>;
   /** Called when usage has grown, a thread's or that of none. Ends runs when that was one request too many. */
   enforce(thread?: LiveThread): void;
 }

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { createRuntime } from "../../agent/runtime.ts";
 import type { Model } from "../../shared/account/models.ts";
+import type { CommitSuggestion, ReviewResult } from "../../shared/projects/code-review.ts";
 import type { PullRequest } from "../../shared/projects/pull-requests.ts";
 import type { AgentMode } from "../../shared/settings/preferences.ts";
 import type { QueuedMessage } from "../../shared/threads/queue.ts";
@@ -30,6 +31,8 @@ import { setThreadMode } from "./runs/set-thread-mode.ts";
 import { type Race, startRace } from "./runs/start-race.ts";
 import { startThread } from "./runs/start-thread.ts";
 import { broadcastNotice, stopRunning, stopThread } from "./runs/stop-thread.ts";
+import { reviewChanges } from "./side-calls/review-changes.ts";
+import { suggestCommitMessage } from "./side-calls/suggest-commit-message.ts";
 import { deleteThreads } from "./threads/delete-threads.ts";
 import { threadOperations } from "./threads/thread-operations.ts";
 import { ThreadRecords } from "./threads/thread-records.ts";
@@ -79,6 +82,11 @@ export interface Engine {
   stopRunning(note: string): Promise<void>;
   /** Tells all running threads something that concerns them. */
   broadcastNotice(text: string, tone?: NoticeItem["tone"]): void;
+
+  /** For what is staged in the folder. The budget of the thread pays it, if one is given. */
+  suggestCommitMessage(folder: string, threadId?: string): Promise<CommitSuggestion>;
+  /** Faults that a model finds in the folder's changes. */
+  reviewChanges(folder: string, threadId?: string): Promise<ReviewResult>;
 
   sendQueuedMessageNow(threadId: string, queueId: string): Promise<void>;
   updateQueuedMessage(threadId: string, queueId: string, prompt: string): Promise<void>;
@@ -162,6 +170,8 @@ export function createEngine(options: EngineOptions): Engine {
     stopRunning: (note) => stopRunning(context, note),
     broadcastNotice: (text, tone) => broadcastNotice(context, text, tone),
     ...queueOperations(context),
+    suggestCommitMessage: (folder, threadId) => suggestCommitMessage(context, folder, threadId),
+    reviewChanges: (folder, threadId) => reviewChanges(context, folder, threadId),
 
     dispose: () => closeEngine(context),
   };

@@ -14,7 +14,6 @@ const groupsToCome = [
   "system",
   "files",
   "review",
-  "suggestions",
   "fileMoves",
   "git",
   "pullRequests",

@@ -6,7 +6,8 @@ import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
 export type RunEnding = "done" | "error" | "stopped";
 
 export interface RunOutcome {
-  readonly threadId: string;
+  /** Absent for a question about a folder that belongs to no thread. */
+  readonly threadId?: string;
   readonly outcome: RunEnding;
   readonly modelId: string;
   /** The thread belongs to a comparison of models. */

@@ -40,7 +40,7 @@ export class Limits implements WorkLimits {
     this.options = options;
   }
 
-  async assertMayWork(work: Work): Promise<void> {
+  async assertMayWork(work?: Work): Promise<void> {
     const problem = await this.findProblem(work);
     if (problem) throw new Error(problem);
   }
