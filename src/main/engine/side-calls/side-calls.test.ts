@@ -12,8 +12,10 @@ const model = (id: string, price: number | null): Model => ({
   name: id,
   provider: "x",
   context: null,
+  capacity: null,
   inputPerMillion: price,
   outputPerMillion: price,
+  cachedInputPerMillion: null,
 });
 
 async function changedRepository(): Promise<string> {
