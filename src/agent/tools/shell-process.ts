@@ -13,6 +13,8 @@ export interface ShellOptions {
   readonly cwd: string;
   readonly platform: Platform;
   readonly env: NodeJS.ProcessEnv;
+  /** For a reader who wants more of the output than what a model is told. */
+  readonly onOutput?: (chunk: Buffer) => void;
 }
 
 /** Every process that a command starts inherits this variable: by it they are found, wherever they hide. */
@@ -34,10 +36,12 @@ export class ShellProcess {
   lastOutputAt = performance.now();
   private readonly mark = randomUUID();
   private readonly child: ChildProcess;
+  private readonly onOutput: ShellOptions["onOutput"];
   private bytesSincePause = 0;
 
   constructor(commandLine: string, options: ShellOptions) {
     this.commandLine = commandLine;
+    this.onOutput = options.onOutput;
     this.child = startShell(commandLine, options, this.mark);
     this.exitCode = once(this.child, "exit").then(
       ([code, signal]) => exitCodeOf(code, signal),
@@ -89,6 +93,7 @@ export class ShellProcess {
 
   private collect(stream: NodeJS.ReadableStream, chunk: Buffer): void {
     this.output.add(chunk);
+    this.onOutput?.(chunk);
     this.lastOutputAt = performance.now();
     this.bytesSincePause += chunk.length;
     if (this.bytesSincePause < bytesBeforePause) return;

@@ -69,6 +69,8 @@ export interface FolderSnapshots {
   /** Answers the snapshot's id. */
   snapshot(folder: string, message: string): Promise<string>;
   changes(folder: string, from: string, to: string): Promise<readonly FileChange[]>;
+  /** What has changed between two snapshots, in git's unified form. */
+  diff(folder: string, from: string, to: string): Promise<string>;
 }
 
 export interface AttachmentReader {

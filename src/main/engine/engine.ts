@@ -21,6 +21,7 @@ import { reviewStep } from "./approvals/review-step.ts";
 import { closeEngine } from "./close-engine.ts";
 import type { EngineContext } from "./engine-context.ts";
 import type { EngineParts } from "./engine-parts.ts";
+import { createRunHooks } from "./hooks/run-hooks.ts";
 import { queueOperations } from "./queue/queue-operations.ts";
 import { ModelCooldowns } from "./requests/model-cooldowns.ts";
 import { RefusedImages } from "./requests/refused-images.ts";
@@ -136,12 +137,14 @@ export function createEngine(options: EngineOptions): Engine {
     reviewStep: (thread, call) => reviewStep(context, thread, call),
   });
   const gate = options.approvals ?? approvals;
+  const hooks = createRunHooks({ limits, ...options, approvals });
   const runtime = createRuntime({
     dataFolder: join(settings.userDataDir(), "engine"),
     requestToolApproval: gate.requestApproval,
   });
   const context: EngineContext = {
     limits,
+    hooks,
     ...options,
     approvals: gate,
     threads,

@@ -104,7 +104,7 @@ test("a steering message that comes too late is the next one", async () => {
   });
   const { engine, request, seen, send } = await openTestEngine({
     replies: [{ text: "One." }, { text: "Two." }],
-    snapshots: { snapshot: async () => "1a", changes: () => changes },
+    snapshots: { snapshot: async () => "1a", changes: () => changes, diff: async () => "" },
   });
   const threadId = await engine.startThread(request());
   await seen(threadId, ({ finishedAt }) => finishedAt !== undefined);

@@ -39,6 +39,7 @@ test("a run keeps the folder's state before and after it, also when it is stoppe
     replies: [edit, { text: "Changed." }, { waitMs: Number.POSITIVE_INFINITY }],
     snapshots: {
       snapshot: async (_folder, message) => `${taken.push(message.split(" ")[0] ?? "")}`,
+      diff: async () => "",
       changes: async () => [{ path: "a.txt", status: "M", additions: 1, deletions: 1 }],
     },
   });

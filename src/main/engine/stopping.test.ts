@@ -22,7 +22,9 @@ const runCommand = (command: string): Reply => ({
 
 const obstacles: Record<string, Obstacle> = {
   "the snapshot of its folder": {
-    parts: (answer) => ({ snapshots: { snapshot: () => answer("1a"), changes: async () => [] } }),
+    parts: (answer) => ({
+      snapshots: { snapshot: () => answer("1a"), changes: async () => [], diff: async () => "" },
+    }),
   },
   "the tools of its agent": {
     parts: (answer) => ({

@@ -79,6 +79,11 @@ export class Approvals implements ApprovalGate {
     return this.requests.ask(thread, call, decision);
   }
 
+  /** What the person, the organisation and the thread say about the calls of its agents. */
+  rulesFor(thread: LiveThread): Promise<PermissionOptions> {
+    return this.rules.optionsFor(thread);
+  }
+
   /** Everything that waits for the person. */
   list(): readonly ApprovalRequest[] {
     return this.requests.all.map(({ request }) => request);

@@ -1,0 +1,59 @@
+import type { LintLoopConfig } from "../../../shared/projects/project.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { judgeAutomationCommand } from "../../workspace/guard/automation-command.ts";
+import type { PermissionOptions } from "../../workspace/guard/permission.ts";
+import { runCommandLine } from "../hooks/run-command-line.ts";
+import { type Diagnostic, readDiagnostics } from "./read-diagnostics.ts";
+
+export type ChecksOutcome =
+  | { readonly kind: "blocked"; readonly command: string; readonly reason: string }
+  | { readonly kind: "timeout"; readonly command: string }
+  | {
+      readonly kind: "finished";
+      readonly diagnostics: readonly Diagnostic[];
+      readonly unreadable: readonly UnreadableFailure[];
+    };
+
+/** A check that failed without saying where. */
+export interface UnreadableFailure {
+  readonly command: string;
+  readonly exitCode: number | null;
+  /** The end of its output. */
+  readonly tail: string;
+}
+
+const keep = { head: 1_500_000, tail: 500_000 };
+const tailLength = 600;
+
+/** Runs a project's type checkers and linters one after the other. One that can't run to its end is the last. */
+export async function runChecks(
+  { commands, timeoutSec }: LintLoopConfig,
+  rules: PermissionOptions,
+  signal: AbortSignal,
+): Promise<ChecksOutcome> {
+  const { cwd } = rules;
+  const diagnostics: Diagnostic[] = [];
+  const unreadable: UnreadableFailure[] = [];
+  for (const command of commands) {
+    const verdict = await judgeAutomationCommand(command, rules);
+    if (!verdict.isAllowed) {
+      return {
+        kind: "blocked",
+        command,
+        reason: verdict.reason ?? translate("core.lintLoop.blockedBySecurity"),
+      };
+    }
+    const { ok, timedOut, exitCode, output } = await runCommandLine(command, {
+      cwd,
+      timeoutSec,
+      signal,
+      keep,
+    });
+    if (timedOut) return { kind: "timeout", command };
+    if (ok || signal.aborted) continue;
+    const found = readDiagnostics(output, cwd);
+    if (found.length > 0) diagnostics.push(...found);
+    else unreadable.push({ command, exitCode, tail: output.slice(-tailLength) });
+  }
+  return { kind: "finished", diagnostics, unreadable };
+}

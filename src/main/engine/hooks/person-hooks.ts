@@ -1,0 +1,95 @@
+import { randomUUID } from "node:crypto";
+import type { HookEvent } from "../../../shared/settings/hooks.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { SettingsStore } from "../../core/store/settings-store.ts";
+import { judgeAutomationCommand } from "../../workspace/guard/automation-command.ts";
+import type { Approvals } from "../approvals/approvals.ts";
+import { redactSecrets } from "../approvals/redact-secrets.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { type CommandLineRun, runCommandLine } from "./run-command-line.ts";
+
+const keptOutput = 1_200;
+const longestAuditDetail = 300;
+
+export interface PersonHooksOptions {
+  readonly settings: Pick<SettingsStore, "hooks">;
+  readonly approvals: Pick<Approvals, "log" | "rulesFor">;
+}
+
+export interface HookOccasion {
+  readonly event: HookEvent;
+  readonly toolName?: string;
+  /** What an edit has written, as full paths. */
+  readonly files?: readonly string[];
+}
+
+/**
+ * Runs the person's own commands for an event, one after the other. What comes of them shows in the thread and
+ * changes nothing else.
+ */
+export async function runPersonHooks(
+  { settings, approvals }: PersonHooksOptions,
+  thread: LiveThread,
+  { event, toolName, files }: HookOccasion,
+): Promise<void> {
+  const { cwd, projectPath, remote } = thread.summary;
+  const run = thread.run;
+  if (!run || remote || thread.mode === "plan" || thread.mode === "question") return;
+  const due = settings
+    .hooks()
+    .filter((hook) => hook.enabled && hook.event === event && ["*", projectPath].includes(hook.projectPath));
+  for (const { command, timeoutSec } of due) {
+    const verdict = await judgeAutomationCommand(command, await approvals.rulesFor(thread));
+    if (run.isOver) return;
+    const outcome: CommandLineRun = verdict.isAllowed
+      ? await runCommandLine(command, {
+          cwd,
+          timeoutSec,
+          signal: run.signal,
+          keep: { head: keptOutput, tail: 0 },
+          env: hookEnvironment({
+            EVENT: event,
+            PROJECT_PATH: projectPath,
+            HOOK_TOOL: toolName,
+            HOOK_FILES: files?.join(":"),
+          }),
+        })
+      : {
+          ok: false,
+          timedOut: false,
+          exitCode: null,
+          output: verdict.reason ?? translate("core.hooks.errors.blockedBySecurity"),
+          durationMs: 0,
+        };
+    const { ok, timedOut, output, durationMs } = outcome;
+    thread.add({
+      kind: "hook",
+      id: randomUUID(),
+      event,
+      command,
+      ok,
+      ...(timedOut && { timedOut }),
+      ...(output !== "" && { output }),
+      durationMs,
+    });
+    const decision = ok ? "hook-ok" : timedOut ? "hook-timeout" : "hook-error";
+    const detail = redactSecrets(command).slice(0, longestAuditDetail);
+    approvals.log.noteText(thread, `hook:${event}`, detail, decision);
+  }
+}
+
+/** Under the application's name, and under the one by which older hooks know it. */
+function hookEnvironment({
+  EVENT,
+  ...others
+}: Readonly<Record<string, string | undefined>>): Readonly<Record<string, string>> {
+  const entries = Object.entries({ HOOK_EVENT: EVENT, ...others }).flatMap(([name, value]) =>
+    value === undefined
+      ? []
+      : [
+          [`TAVRINO_${name}`, value],
+          [`ORVANE_${name}`, value],
+        ],
+  );
+  return Object.fromEntries(entries);
+}

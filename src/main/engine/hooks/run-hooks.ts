@@ -1,0 +1,86 @@
+import { isAbsolute, relative, resolve, sep } from "node:path";
+import type { AgentHooks, ToolCall, ToolResult, ToolResultChange } from "../../../agent/agent.ts";
+import type { ToolOutput } from "../../../agent/tool.ts";
+import { editedPaths } from "../../../shared/threads/patch-text.ts";
+import { pathsToRead } from "../../../shared/threads/tool-input.ts";
+import { editTools, readTools, searchTools } from "../../../shared/threads/tool-names.ts";
+import { filterIgnoredResult } from "../../workspace/guard/private-files-in-output.ts";
+import type { AgentSession } from "../agent-session.ts";
+import { type CheckOptions, checkRun } from "../checks/check-run.ts";
+import type { EngineParts, RunHooks } from "../engine-parts.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { type PersonHooksOptions, runPersonHooks } from "./person-hooks.ts";
+
+export type RunHooksOptions = PersonHooksOptions & CheckOptions & Pick<EngineParts, "instructions">;
+
+/** What happens around the tool calls of agents, and after their runs. */
+export function createRunHooks(options: RunHooksOptions): RunHooks {
+  return {
+    hooksFor: (thread, session): AgentHooks => ({
+      beforeTool: ({ toolName }) => runPersonHooks(options, thread, { event: "before_tool", toolName }),
+      afterTool: (call, result) => afterTool(options, thread, session, call, result),
+      afterRun: () => runPersonHooks(options, thread, { event: "task_done" }),
+    }),
+    checkRun: (thread, run, changes) => checkRun(options, thread, run, changes),
+  };
+}
+
+async function afterTool(
+  options: RunHooksOptions,
+  thread: LiveThread,
+  session: AgentSession,
+  { toolName, input }: ToolCall,
+  { output, isError }: ToolResult,
+): Promise<ToolResultChange | undefined> {
+  const { cwd } = thread.summary;
+  const isEdit = editTools.has(toolName);
+  const touched = isEdit ? editedPaths(input) : readTools.has(toolName) ? (pathsToRead(input) ?? []) : [];
+  const paths = isError ? [] : [...new Set(touched.map((path) => resolve(cwd, path)))];
+  const context = await tellRules(options, thread, session, pathsInside(cwd, paths), isEdit);
+
+  if (isEdit && !isError) {
+    await runPersonHooks(options, thread, { event: "after_edit", toolName, files: paths });
+  }
+  await runPersonHooks(options, thread, { event: "after_tool", toolName });
+
+  const publicOutput =
+    isError || !searchTools.has(toolName) ? undefined : await withoutPrivateFiles(options, thread, output);
+  return { ...(publicOutput !== undefined && { output: publicOutput }), ...(context && { context }) };
+}
+
+/** Rules for certain files join the conversation when the agent comes to such a file. */
+async function tellRules(
+  { instructions }: RunHooksOptions,
+  thread: LiveThread,
+  session: AgentSession,
+  touchedFiles: readonly string[],
+  isEdit: boolean,
+): Promise<string | undefined> {
+  const { run } = thread;
+  if (isEdit) for (const path of touchedFiles) run?.editedFiles.add(path);
+  if (!instructions || touchedFiles.length === 0) return undefined;
+  const { text, rules, keys } = await instructions.rulesFor(thread, session, { message: "", touchedFiles });
+  for (const key of keys) session.toldRules.add(key);
+  const item = thread.find("user", run?.itemId);
+  if (item && rules.length > 0) {
+    thread.changeItem("user", item.id, { appliedRules: [...(item.appliedRules ?? []), ...rules] });
+  }
+  return text || undefined;
+}
+
+const pathsInside = (folder: string, paths: readonly string[]): readonly string[] =>
+  paths.flatMap((path) => {
+    const inside = relative(folder, path);
+    const isOutside = inside === "" || inside === ".." || inside.startsWith(`..${sep}`) || isAbsolute(inside);
+    return isOutside ? [] : [inside.replaceAll("\\", "/")];
+  });
+
+async function withoutPrivateFiles(
+  { approvals }: RunHooksOptions,
+  thread: LiveThread,
+  output: ToolOutput,
+): Promise<ToolOutput | undefined> {
+  const { orvaneIgnorePatterns = [] } = await approvals.rulesFor(thread);
+  const filtered = filterIgnoredResult(output, thread.summary.cwd, orvaneIgnorePatterns) as ToolOutput;
+  return JSON.stringify(filtered) === JSON.stringify(output) ? undefined : filtered;
+}
