@@ -1,7 +1,7 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
-import { planFromAnswer } from "../plans/plan-steps.ts";
+import { planFromAnswer } from "../plans/plan-from-answer.ts";
 import { drainQueue } from "../queue/drain-queue.ts";
 import type { Run } from "../run.ts";
 import { reportEnd } from "./end-run.ts";

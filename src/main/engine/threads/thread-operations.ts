@@ -1,10 +1,10 @@
 import { isDeepStrictEqual } from "node:util";
 import type { PullRequest } from "../../../shared/projects/pull-requests.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { normalizePlanSteps } from "../../../shared/threads/plan-steps.ts";
 import type { ThreadPatch } from "../../../shared/threads/requests.ts";
 import type { EngineContext } from "../engine-context.ts";
 import { type LiveThread, withChangedItem } from "../live-thread.ts";
-import { normalizePlanSteps } from "../plans/plan-steps.ts";
 import { dropSession } from "../sessions/drop-session.ts";
 
 const titleLength = 120;
