@@ -63,5 +63,6 @@ test("old tasks are archived, unless they are pinned", async () => {
   await engine.updateThreads(ids.slice(1), { pinned: true });
   expect(await engine.autoArchive(0)).toBe(0);
   await expect.poll(() => engine.autoArchive(1e-9)).toBe(1);
-  expect((await engine.listThreads()).map(({ archived }) => archived)).toEqual([undefined, true]);
+  const archived = (await engine.listThreads()).filter((thread) => thread.archived);
+  expect(archived.map(({ id }) => id)).toEqual(ids.slice(0, 1));
 });
