@@ -92,6 +92,9 @@ export interface MessageArguments {
   "core.engine.notices.lintRound": { round: Text; max: Text; count: number };
   "core.engine.notices.redone": { count: number };
   "core.engine.notices.undone": { count: number };
+  "core.fsops.accessDenied": { path: Text };
+  "core.fsops.diskFull": { path: Text };
+  "core.fsops.notAFile": { path: Text };
   "core.gateway.accountFetchFailed": { status: Text };
   "core.gateway.modelsFetchFailed": { status: Text };
   "core.gateway.notFoundAtUrl": { url: Text };

@@ -9,6 +9,8 @@ export interface ChildOptions {
   readonly timeoutMs?: number;
   /** The most that is kept of each output stream. A child that writes more is ended. */
   readonly maxBytes?: number;
+  /** Takes the output as it comes. Nothing of it is then kept, however much it is. */
+  readonly onOutput?: (chunk: Buffer, stream: "stdout" | "stderr") => void;
   /** Arguments reach a Windows program exactly as written. */
   readonly windowsVerbatimArguments?: boolean;
 }
@@ -35,7 +37,7 @@ export function runChild(
   args: readonly string[],
   options: ChildOptions = {},
 ): Promise<ChildResult> {
-  const { signal, timeoutMs, maxBytes = defaultMaxBytes } = options;
+  const { signal, timeoutMs, onOutput, maxBytes = defaultMaxBytes } = options;
   return new Promise((resolve, reject) => {
     const child = spawn(file, args, {
       cwd: options.cwd,
@@ -54,11 +56,12 @@ export function runChild(
       endProcessTree(child);
     };
 
-    const collect = (stream: NodeJS.ReadableStream | null) => {
+    const collect = (name: "stdout" | "stderr") => {
       const chunks: Buffer[] = [];
       let size = 0;
-      stream?.on("data", (chunk: Buffer) => {
+      child[name]?.on("data", (chunk: Buffer) => {
         drainTimer?.refresh();
+        if (onOutput) return onOutput(chunk, name);
         if (size >= maxBytes && chunk.length > 0) return end("limit");
         chunks.push(chunk.subarray(0, maxBytes - size));
         size += chunk.length;
@@ -66,8 +69,8 @@ export function runChild(
       });
       return () => Buffer.concat(chunks);
     };
-    const stdout = collect(child.stdout);
-    const stderr = collect(child.stderr);
+    const stdout = collect("stdout");
+    const stderr = collect("stderr");
 
     const timer = timeoutMs === undefined ? undefined : setTimeout(() => end("timeout"), timeoutMs);
     const onAbort = () => end("aborted");

@@ -1,0 +1,31 @@
+import { translate } from "../../../shared/texts/translate.ts";
+
+/** Runs an operation on a file of the project. What the file system refuses is told in the person's words. */
+export async function withFileErrors<T>(path: string, operation: () => Promise<T>): Promise<T> {
+  try {
+    return await operation();
+  } catch (error) {
+    const text = describe((error as NodeJS.ErrnoException).code, path);
+    throw text === undefined ? error : new Error(text, { cause: error });
+  }
+}
+
+function describe(code: string | undefined, path: string): string | undefined {
+  switch (code) {
+    case "ENOENT":
+    case "ENOTDIR":
+      return translate("core.main.errors.notFound", { path });
+    case "EACCES":
+    case "EPERM":
+    case "EROFS":
+      return translate("core.fsops.accessDenied", { path });
+    case "ENOSPC":
+    case "EDQUOT":
+      return translate("core.fsops.diskFull", { path });
+    case "EISDIR":
+    case "EEXIST":
+      return translate("core.fsops.notAFile", { path });
+    default:
+      return undefined;
+  }
+}

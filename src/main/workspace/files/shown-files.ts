@@ -1,0 +1,56 @@
+import { access } from "node:fs/promises";
+import { isIgnoredPath } from "../../../shared/projects/ignore-patterns.ts";
+import type { Preferences } from "../../../shared/settings/preferences.ts";
+import { ignorePatternsFor } from "../guard/ignore-files.ts";
+import { privateFilesOf } from "../guard/private-files.ts";
+import { withFileErrors } from "./file-errors.ts";
+
+/** What the person has set for looking at files. */
+export type FilePreferences = Pick<
+  Preferences,
+  "editorLargeFileMB" | "searchMaxResults" | "fileListLimit" | "excludedFolders" | "orvaneIgnorePatterns"
+>;
+
+/** Large or internal folders, and what systems leave behind. */
+const hiddenNames: readonly string[] = [
+  ".git",
+  "node_modules",
+  ".next",
+  "dist",
+  "out",
+  "build",
+  ".DS_Store",
+  ".turbo",
+  ".cache",
+  "coverage",
+  "__pycache__",
+  ".venv",
+  "venv",
+];
+
+/** Which files of a project are shown. Paths are relative to it, with "/". */
+export interface ShownFiles {
+  /** The folders that the person has excluded, by name. */
+  readonly excluded: readonly string[];
+  /** Left out where folders are gone through one by one. */
+  isHidden(name: string): boolean;
+  isExcluded(path: string): boolean;
+  /** Kept from agents. */
+  isPrivate(path: string, isFolder?: boolean): boolean;
+}
+
+/** Throws the text for the person when the project's folder is gone. */
+export async function readShownFiles(project: string, prefs: FilePreferences): Promise<ShownFiles> {
+  await withFileErrors(project, () => access(project));
+  const excluded = prefs.excludedFolders.map((name) => name.replace(/^\/+|\/+$/g, "")).filter(Boolean);
+  const excludedNames = new Set(excluded);
+  const hidden = new Set([...hiddenNames, ...excluded]);
+  const { rules, telling } = privateFilesOf(await ignorePatternsFor(prefs.orvaneIgnorePatterns, project));
+  return {
+    excluded,
+    isHidden: (name) => hidden.has(name),
+    isExcluded: (path) => excludedNames.size > 0 && path.split("/").some((name) => excludedNames.has(name)),
+    isPrivate: (path, isFolder = false) =>
+      telling.test(path.toLowerCase()) && isIgnoredPath(path, project, rules, isFolder),
+  };
+}
