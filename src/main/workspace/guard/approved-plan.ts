@@ -4,7 +4,7 @@ import { commandTools, editTools, scriptTools } from "../../../shared/threads/to
 import { couldRunRepositoryProgram, isRiskyIn, readsSensitiveFile } from "./check-commands.ts";
 import { isTerminalApp } from "./computer-steps.ts";
 import { toolCallIntents } from "./intents.ts";
-import { isReallyInside } from "./place.ts";
+import { fullPath, isReallyInside } from "./place.ts";
 import { isAutoRunFile } from "./special-files.ts";
 import type { ToolCall } from "./tool-call.ts";
 
@@ -25,9 +25,19 @@ export function isSafeUnderPlan({ tool, input, commands, edited, place }: ToolCa
       isReallyInside(place.cwd, path, place.disk) && !isAutoRunFile(path, place);
     return edited.length > 0 && edited.every(isSafe);
   }
+  if (tool === "organize_files")
+    return !targetsOfMoves(input).some((path) => isAutoRunFile(fullPath(path, place), place));
   if (tool !== "computer_apps" && tool !== "open_on_computer") return true;
   const { open, app, target } = isRecord(input) ? input : {};
   return ![open, app, target].some((text) => typeof text === "string" && isTerminalApp(appNameIn(text)));
+}
+
+/** Each target as it is written, and as the folder that it may be. */
+function targetsOfMoves(input: unknown): readonly string[] {
+  const moves: readonly unknown[] = isRecord(input) && Array.isArray(input.moves) ? input.moves : [];
+  return moves
+    .filter(isRecord)
+    .flatMap(({ from, to }) => [String(to), `${to}/${String(from).split("/").filter(Boolean).at(-1)}`]);
 }
 
 /** The last part of a path, without ".app". */

@@ -101,8 +101,11 @@ export const reads: Check = (call) => {
   return fullAccess(call) ?? askFor("core.permissions.ask.readOutsideProject");
 };
 
-export const planMode: Check = ({ mode }) =>
-  mode === "plan" ? denyFor("core.permissions.deny.planNoMutations") : undefined;
+export const planMode: Check = ({ mode, tool }) => {
+  if (mode !== "plan") return undefined;
+  // Whatever a sub-agent wants to do is judged, too.
+  return tool === "spawn_agent" ? allow : denyFor("core.permissions.deny.planNoMutations");
+};
 
 export const scripts: Check = ({ mode, tool }) => {
   if (!scriptTools.has(tool)) return undefined;

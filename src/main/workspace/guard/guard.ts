@@ -5,9 +5,11 @@ import { isSafeUnderPlan } from "./approved-plan.ts";
 import { type Disk, withDisk } from "./disk.ts";
 import { sensitivePaths } from "./guarded-paths.ts";
 import { judgeCall } from "./judge-call.ts";
+import { moveRefusal } from "./moved-files.ts";
 import { namedPathsFromText } from "./named-folders.ts";
 import type { PermissionDecision, PermissionOptions } from "./permission.ts";
 import { placeOf } from "./place.ts";
+import { isPrivate, privateFilesOf } from "./private-files.ts";
 import { toolCall } from "./tool-call.ts";
 
 const judged = <Result>(judge: (disk: Disk) => Result): Promise<Result> =>
@@ -34,3 +36,15 @@ export const foldersNamedIn = (message: string): Promise<readonly string[]> =>
 /** A folder of keys, passwords or browser profiles. */
 export const isInSensitiveFolder = (path: string): Promise<boolean> =>
   judged((disk) => sensitivePaths(placeOf("/", disk))({ path, isPattern: false }));
+
+/** Why an agent may not move this file or folder to that path, in words for the agent; nothing when it may. */
+export const findMoveRefusal = (
+  from: string,
+  to: string,
+  options: PermissionOptions,
+): Promise<string | undefined> =>
+  judged((disk) => moveRefusal(from, to, options, placeOf(options.cwd, disk, options)));
+
+/** The person keeps the file from agents. */
+export const isKeptFromAgents = (path: string, cwd: string, patterns: readonly string[]): Promise<boolean> =>
+  judged((disk) => isPrivate(path, privateFilesOf(patterns), placeOf(cwd, disk)));

@@ -55,6 +55,12 @@ export function sensitivePaths({ home, disk }: Place): (path: NamedPath) => bool
   };
 }
 
+/** Such a folder lies below this one, given with its links resolved. */
+export const holdsSensitivePath = (realFolder: string, { home, disk }: Place): boolean =>
+  realSensitiveFolders(home, disk).some(
+    (folder) => liesIn(realFolder, folder) && disk.entry(folder) !== undefined,
+  );
+
 /** Where those of the folders lie that exist. */
 function realSensitiveFolders(home: string, disk: Disk): readonly string[] {
   const existing = disk.names(home);

@@ -187,6 +187,7 @@ const rows: readonly Row[] = [
   ["propose_plan", {}, `allow|=|ask plan|=|=|=|${full}`],
   ["organize_files", {}, `${noMutations}|=|ask organizeFiles|=|=|=|${full}`],
   ["update_plan", {}, "deny questionNoPlan|allow|=|=|=|=|="],
+  ["spawn_agent", {}, `${noSideEffects}|allow|ask|allow|=|=|${full}`],
   ["run_applescript", {}, `${noSideEffects}|${noMutations}|ask|=|=|ask runScript|${full}`],
   ["browser_click", {}, `${noSideEffects}|${noMutations}|ask|=|=|allow|${full}`],
   ["browser_read_text", {}, "allow|=|=|=|=|=|="],
