@@ -33,6 +33,8 @@ export interface EngineParts {
   readonly hooks?: RunHooks;
   /** tools/ gives agents more than reading, searching, editing and running commands. */
   readonly tools?: EngineTools;
+  /** remote/ lets agents work on a server. */
+  readonly remote?: RemoteProjects;
   /** compaction/ shortens the history of a session that outgrows its model. */
   readonly compact?: (
     thread: LiveThread,
@@ -140,10 +142,13 @@ export interface CheckRound {
 export interface EngineTools {
   /** In the order in which the model is told of them, after the runtime's own tools. */
   toolsFor(thread: LiveThread, session: AgentSession): Promise<readonly AgentTool[]>;
-  /** What works on a project on a server; nothing for one on this computer. */
-  executorsFor(thread: LiveThread): Promise<ToolExecutors | undefined>;
   /** Answers false when no such sub-agent of the thread was at work. */
   stopSubagent(threadId: string, subagentId: string): boolean;
+}
+
+export interface RemoteProjects {
+  /** What works on the thread's project in place of this computer; nothing for one that lies here. */
+  executorsFor(thread: LiveThread): ToolExecutors | undefined;
 }
 
 export interface Worktrees {

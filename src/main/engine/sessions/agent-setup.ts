@@ -10,13 +10,13 @@ export async function agentSetup(
   thread: LiveThread,
   session: AgentSession,
 ): Promise<AgentSetup> {
-  const { instructions, tools, hooks, compact, refusedImages } = context;
-  const [skills, executors, ownTools] = await Promise.all([
+  const { instructions, tools, remote, hooks, compact, refusedImages } = context;
+  const [skills, ownTools] = await Promise.all([
     instructions?.skillsFor(thread),
-    tools?.executorsFor(thread),
     tools?.toolsFor(thread, session),
   ]);
   const { cwd } = thread.summary;
+  const executors = remote?.executorsFor(thread);
   const agentHooks: AgentHooks = {
     ...hooks?.hooksFor(thread, session),
     beforeModel({ messages }) {
