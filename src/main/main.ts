@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { openDesktop } from "../desktop/open-desktop.ts";
+import { isBuiltCommand } from "../shared/settings/commands-to-come.ts";
 import { buildAppMenu } from "./core/app-menu.ts";
 import { applyLocale, applyPreferences, type PreferenceEffects, stepZoom } from "./core/apply-preferences.ts";
 import { createBroadcast, sendMenuCommand } from "./core/broadcast.ts";
@@ -31,7 +32,9 @@ import { createKnownFolders } from "./handlers/known-folders.ts";
 import { queueHandlers } from "./handlers/queue.ts";
 import { settingsHandlers } from "./handlers/settings.ts";
 import { suggestionHandlers } from "./handlers/suggestions.ts";
+import { systemHandlers } from "./handlers/system.ts";
 import { threadHandlers } from "./handlers/threads.ts";
+import { windowHandlers } from "./handlers/windows.ts";
 import { isInSensitiveFolder } from "./workspace/guard/guard.ts";
 
 /* Every service of the main process, in the order in which they start. */
@@ -134,7 +137,7 @@ const system = new SystemIntegration({
   prefs: settings.prefs,
   mainWindow: () => windows.main,
   showWindow: (threadId) => windows.showMainWindow(threadId),
-  toggleQuickWindow: () => windows.toggleQuickWindow(),
+  toggleQuickWindow: isBuiltCommand("quick-chat") ? () => windows.toggleQuickWindow() : undefined,
   runningThreads: () => engine.runningThreads(),
   broadcast,
   logPath: env.TAVRINO_SYSTEM_LOG || env.ORVANE_SYSTEM_LOG,
@@ -177,6 +180,7 @@ const preferenceEffects: PreferenceEffects = {
         platform,
         isPackaged,
         shortcuts: settings.prefs().shortcuts,
+        isBuilt: isBuiltCommand,
         send: (command) => sendMenuCommand(desktop, windows, command),
         toggleQuickWindow: () => windows.toggleQuickWindow(),
         stepZoom: (step) => void stepZoom(settings, broadcast, step),
@@ -216,6 +220,8 @@ const channels = createChannels({
     queue: queueHandlers(engine),
     approvals: approvalHandlers(engine, settings),
     suggestions: suggestionHandlers(engine, knownFolders),
+    windows: windowHandlers(windows, engine),
+    system: systemHandlers(system),
   },
   windows,
   settings: settings.publicSettings,

@@ -15,6 +15,8 @@ export interface MenuOptions {
   readonly platform: Platform;
   readonly isPackaged: boolean;
   readonly shortcuts: ShortcutOverrides;
+  /** Whether there is something that carries the command out; others are left out. */
+  isBuilt(command: MenuCommandName): boolean;
   /** To the window in which the person is. */
   send(command: MenuCommandName): void;
   toggleQuickWindow(): void;
@@ -34,7 +36,7 @@ const tabNumbers = [1, 2, 3, 4, 5, 6, 7, 8] as const;
  * commands which no menu shows stand in it as hidden entries.
  */
 export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
-  const { platform, isPackaged, shortcuts, send, toggleQuickWindow, stepZoom } = options;
+  const { platform, isPackaged, shortcuts, isBuilt, send, toggleQuickWindow, stepZoom } = options;
   const isMac = platform === "darwin";
   const shown = new Set<ShortcutCommandId>();
 
@@ -49,7 +51,7 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
   /** An entry of the shortcut table. */
   const command = (id: ShortcutCommandId, label: PlainMessageKey, run = () => send(id)) => {
     shown.add(id);
-    return item(label, run, effectiveShortcut(id, shortcuts));
+    return isBuilt(id) ? item(label, run, effectiveShortcut(id, shortcuts)) : undefined;
   };
   const role = (name: MenuRole, label: PlainMessageKey, accelerator?: string): MenuEntry => ({
     kind: "role",
@@ -62,10 +64,10 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
       const address = options.gatewayUrl();
       if (/^https?:\/\//.test(address)) options.openAddress(`${address}${page}`);
     });
-  const submenu = (label: PlainMessageKey, entries: readonly MenuEntry[]): MenuEntry => ({
+  const submenu = (label: PlainMessageKey, entries: readonly (MenuEntry | undefined)[]): MenuEntry => ({
     kind: "submenu",
     label: translate(label),
-    entries,
+    entries: withoutGaps(entries),
   });
 
   const taken = new Set(
@@ -75,7 +77,9 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
     taken.has(pressedKeys(accelerator, platform)) ? undefined : accelerator;
 
   const settings = command("open-settings", "menu.settings");
-  const checkForUpdates = item("menu.checkForUpdates", () => send("check-updates"));
+  const checkForUpdates = isBuilt("check-updates")
+    ? item("menu.checkForUpdates", () => send("check-updates"))
+    : undefined;
   const signOut = item("menu.signOut", () => send("sign-out"));
   const quit = role("quit", "menu.quit");
 
@@ -171,8 +175,16 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
 
   const hidden = shortcutCommands.flatMap(({ id, title }): readonly MenuEntry[] => {
     const accelerator = effectiveShortcut(id, shortcuts);
-    if (shown.has(id) || accelerator === "") return [];
+    if (shown.has(id) || !isBuilt(id) || accelerator === "") return [];
     return [{ kind: "command", label: title, accelerator, isHidden: true, run: () => send(id) }];
   });
   return [...menu, ...hidden];
+}
+
+/** Separators stand only between entries that are there. */
+function withoutGaps(entries: readonly (MenuEntry | undefined)[]): readonly MenuEntry[] {
+  const present = entries.filter((entry) => entry !== undefined);
+  return present.filter(
+    ({ kind }, index) => kind !== "separator" || (index > 0 && (present[index + 1]?.kind ?? kind) !== kind),
+  );
 }

@@ -10,8 +10,6 @@ const groupsToCome = [
   "ssh",
   "history",
   "worktrees",
-  "windows",
-  "system",
   "files",
   "review",
   "fileMoves",

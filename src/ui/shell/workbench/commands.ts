@@ -1,6 +1,7 @@
 import type { CommandName } from "../../../bridge/updates.ts";
 import type { ProjectAction } from "../../../shared/projects/project.ts";
 import { formatAccelerator, type KeyPress, matchesShortcut } from "../../../shared/settings/accelerators.ts";
+import type { BuiltCommandId } from "../../../shared/settings/commands-to-come.ts";
 import {
   effectiveShortcut,
   isShortcutCommandId,
@@ -26,14 +27,14 @@ export interface CommandEntry {
   run(): void;
 }
 
-/** What a command does. A command whose part of the window has not been built has none, and is not offered. */
-export type CommandRunners = {
-  readonly [Id in ShortcutCommandId]?: {
-    /** Always, when absent. */
-    readonly isAvailable?: (state: WorkbenchState) => boolean;
-    readonly run: () => unknown;
-  };
-};
+interface CommandRunner {
+  /** Always, when absent. */
+  readonly isAvailable?: (state: WorkbenchState) => boolean;
+  readonly run: () => unknown;
+}
+
+/** What each command does. */
+export type CommandRunners = { readonly [Id in BuiltCommandId]: CommandRunner };
 
 const platform = detectPlatform();
 /** The menu and the page may both report one key press. */
@@ -44,8 +45,9 @@ export function buildCommands(
   runners: CommandRunners,
   overrides: ShortcutOverrides,
 ): readonly CommandEntry[] {
+  const known: { readonly [Id in ShortcutCommandId]?: CommandRunner } = runners;
   return shortcutCommands.flatMap(({ id, title, group, keywords }) => {
-    const runner = runners[id];
+    const runner = known[id];
     if (!runner) return [];
     const shortcut = effectiveShortcut(id, overrides);
     return {

@@ -1,5 +1,6 @@
 import type { Orvane } from "../../../bridge/orvane.ts";
 import { formatAccelerator } from "../../../shared/settings/accelerators.ts";
+import { isBuiltCommand } from "../../../shared/settings/commands-to-come.ts";
 import { effectiveShortcut, type ShortcutCommandId } from "../../../shared/settings/shortcuts.ts";
 import { detectPlatform } from "../../../shared/system/platform.ts";
 import { translate } from "../../../shared/texts/translate.ts";
@@ -32,6 +33,7 @@ import { createStartup } from "./startup.ts";
 import { initialState, type WorkbenchState } from "./state.ts";
 import { createTabOperations } from "./tab-operations.ts";
 import { createThreadActions } from "./thread-actions.ts";
+import { createThreadCommands } from "./thread-commands.ts";
 
 const toastMs = { ok: 2200, warn: 5000, error: 5000 };
 
@@ -57,6 +59,7 @@ export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; d
   const layout = createLayoutOperations(store);
   const conversation = createConversationOperations(context, tabs, files);
   const threads = createThreadActions(context, tabs);
+  const threadCommands = createThreadCommands(context, tabs, threads);
   const projects = createProjectActions(context, tabs, choice);
   const pushes = createPushes(context, tabs, {
     onRunsEnded: () => {
@@ -81,26 +84,6 @@ export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; d
     startup.applySettings(await orvane.setPreferences({ uiZoom }));
   };
 
-  const openNextWaiting = () => {
-    const { summaries, approvals } = store.get();
-    const waiting = summaries.filter(({ id }) => approvals.some(({ threadId }) => threadId === id));
-    const index = waiting.findIndex(({ id }) => id === activeThreadId(store.get()));
-    const next = waiting[(index + 1) % waiting.length];
-    if (next) tabs.openThread(next.id);
-    else toast("ok", translate("wb.app.noWaitingTasks"));
-  };
-
-  const runOnActive = (action: "toggle-worktree" | "open-window") => {
-    const id = activeThreadId(store.get());
-    if (id) void threads.run(action, [id]);
-  };
-
-  const toggleUnread = async () => {
-    const summary = activeThread(store.get())?.summary;
-    if (!summary || !(await threads.update([summary.id], { unread: !summary.unread }))) return;
-    toast("ok", translate(summary.unread ? "wb.app.markedTaskRead" : "wb.app.markedTaskUnread"));
-  };
-
   const hasThread = (state: WorkbenchState) => activeThread(state) !== undefined;
   const isIdle = (state: WorkbenchState) => activeThread(state)?.running === false;
   const hasFolder = (state: WorkbenchState) => workingFolder(state) !== undefined;
@@ -109,7 +92,6 @@ export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; d
 
   const runners: CommandRunners = {
     "command-palette": { run: () => store.set(({ palette }) => ({ palette: !palette, quickOpen: false })) },
-    "save-file": { isAvailable: hasEditor, run: files.saveActiveFile },
     "open-settings": { run: () => openSettings() },
     "new-task": { run: tabs.newTask },
     "compact-context": {
@@ -120,10 +102,15 @@ export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; d
       isAvailable: (state) => hasThread(state) && !hasEditor(state),
       run: () => store.set({ searchOpen: true }),
     },
-    "toggle-thread-unread": { isAvailable: hasThread, run: toggleUnread },
-    "next-waiting-thread": { isAvailable: ({ approvals }) => approvals.length > 0, run: openNextWaiting },
-    "open-thread-window": { isAvailable: hasThread, run: () => runOnActive("open-window") },
-    "toggle-thread-worktree": { isAvailable: isIdle, run: () => runOnActive("toggle-worktree") },
+    "copy-thread-markdown": { isAvailable: hasThread, run: threadCommands.copyMarkdown },
+    "copy-last-code": { isAvailable: hasThread, run: threadCommands.copyLastCode },
+    "toggle-thread-unread": { isAvailable: hasThread, run: threadCommands.toggleUnread },
+    "next-waiting-thread": {
+      isAvailable: ({ approvals }) => approvals.length > 0,
+      run: threadCommands.openNextWaiting,
+    },
+    "open-thread-window": { isAvailable: hasThread, run: () => threadCommands.run("open-window") },
+    "toggle-thread-worktree": { isAvailable: isIdle, run: () => threadCommands.run("toggle-worktree") },
     "new-tab": { run: tabs.newTab },
     "close-tab": { run: () => tabs.requestClose(store.get().activeKey) },
     "reopen-tab": { run: tabs.reopenClosedTab },
@@ -138,7 +125,7 @@ export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; d
 
   const listCommands = (state: WorkbenchState): readonly CommandEntry[] => {
     const commands = buildCommands(state, runners, state.settings?.shortcuts ?? {});
-    const actions = runners["toggle-terminal"] ? (projectEntry(state)?.actions ?? []) : [];
+    const actions = isBuiltCommand("toggle-terminal") ? (projectEntry(state)?.actions ?? []) : [];
     const run = ({ name, command }: { name: string; command: string }) => runInTerminal(name, command);
     return [...commands, ...projectActionCommands(actions, commands, hasFolder(state), run)];
   };

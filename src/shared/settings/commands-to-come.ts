@@ -1,0 +1,34 @@
+import type { ShortcutCommandId } from "./shortcuts.ts";
+
+/**
+ * Commands whose part of the application has not been built yet. No menu, palette or page offers them.
+ * The list shrinks to nothing.
+ */
+const commandsToCome = [
+  "quick-open",
+  "save-file",
+  "go-to-line",
+  "go-to-definition",
+  "find-references",
+  "editor-back",
+  "editor-forward",
+  "project-search",
+  "file-explorer",
+  "toggle-terminal",
+  "open-mcp-settings",
+  "open-skills-settings",
+  "open-rules-settings",
+  "open-hooks-settings",
+  "open-schedules-settings",
+  "quick-chat",
+  "capture-screen-region",
+  "open-stats",
+  "ask-selection",
+  "toggle-panel",
+  "show-browser",
+  "check-updates",
+] as const satisfies readonly (ShortcutCommandId | "check-updates")[];
+
+export type BuiltCommandId = Exclude<ShortcutCommandId, (typeof commandsToCome)[number]>;
+
+export const isBuiltCommand = (id: string): boolean => !commandsToCome.some((missing) => missing === id);
