@@ -96,6 +96,8 @@ export interface DesktopWindow {
   readonly isFullScreen: boolean;
   /** The page has subscribed to pushes; false again from a reload until the new page has. */
   readonly isListening: boolean;
+  /** The page can't follow what it is told. Whoever tells much, and can wait, should. */
+  readonly isBehind: boolean;
   readonly size: { readonly width: number; readonly height: number };
 
   show(): void;

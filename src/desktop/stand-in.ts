@@ -248,6 +248,7 @@ export class StandInWindow implements DesktopWindow {
   isMinimised = false;
   isFullScreen = false;
   isListening = false;
+  isBehind = false;
   size: { width: number; height: number };
   position: { x: number; y: number } | undefined;
   title: string;

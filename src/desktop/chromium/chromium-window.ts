@@ -162,6 +162,10 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     if (this.isListening) this.surface?.page.tell(message);
   }
 
+  get isBehind(): boolean {
+    return this.surface?.page.isBehind ?? false;
+  }
+
   /** The page itself, for what a menu does with it. */
   get page(): PageConnection | undefined {
     return this.surface?.page;

@@ -235,3 +235,11 @@ test("a closed window takes messages without complaint", async () => {
   shell.shell.push([other, window], "still here");
   expect(await evaluate(window, `bridge.request("echo", []).then(() => heard)`)).toEqual(["still here"]);
 });
+
+test("a window says when its page can't follow", async () => {
+  expect(window.isBehind).toBe(false);
+  for (let count = 0; count < 20; count++) shell.shell.push([window], "x".repeat(100_000));
+  expect(window.isBehind).toBe(true);
+  await expect.poll(() => window.isBehind, { timeout: 10_000 }).toBe(false);
+  expect(await evaluate(window, "heard.length")).toBe(20);
+});

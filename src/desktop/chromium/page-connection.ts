@@ -111,6 +111,10 @@ export class PageConnection {
     return [this.addresses.get(this.targetId), this.home].includes(url);
   }
 
+  get isBehind(): boolean {
+    return this.stream.isBehind;
+  }
+
   tell(message: PreparedMessage | ReplacingPush): void {
     this.stream.add(message);
   }

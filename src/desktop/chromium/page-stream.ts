@@ -7,6 +7,8 @@ import type { Packed, ToPage } from "./page-messages.ts";
 /** From this size on a message travels as a file that the page loads: four times faster than as a command. */
 const largeBytes = 128 * 1024;
 const maxUnderWay = 4;
+/** More than a page that keeps up ever lets wait. */
+const manyWaitingBytes = 1024 * 1024;
 /** A page that is this far behind has stopped answering. It starts afresh when it comes back. */
 const maxWaitingBytes = 64 * 1024 * 1024;
 
@@ -105,6 +107,10 @@ export class PageStream {
 
   isOpenFor(contextId: string): boolean {
     return this.contextId === contextId;
+  }
+
+  get isBehind(): boolean {
+    return this.waitingBytes > manyWaitingBytes;
   }
 
   /** A push that still waits and has the same key is not sent any more. */

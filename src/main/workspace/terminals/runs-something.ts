@@ -1,0 +1,25 @@
+import { readFile } from "node:fs/promises";
+
+/** Whether a terminal's shell has given it to another program, which would take what is typed. */
+export async function runsSomething(
+  terminal: { readonly pid: number; readonly process: string },
+  shell: string,
+): Promise<boolean> {
+  return processNameDiffers(terminal.process, shell) || (await hasOtherForeground(terminal.pid));
+}
+
+export function processNameDiffers(current: string, shell: string): boolean {
+  const [name, shellName] = [current, shell].map(programName);
+  return name !== "" && shellName !== "" && name !== shellName;
+}
+
+/** Login shells have a "-" before their name. */
+const programName = (process: string): string => process.trim().replace(/^-/, "").split("/").at(-1) ?? "";
+
+/** A script that the shell's own program carries out has the same name, but is a process group of its own. */
+async function hasOtherForeground(shellId: number): Promise<boolean> {
+  if (process.platform !== "linux") return false;
+  const status = await readFile(`/proc/${shellId}/stat`, "latin1").catch(() => "");
+  const [, , group, , , foreground] = status.slice(status.lastIndexOf(")") + 2).split(" ");
+  return foreground !== undefined && foreground !== "-1" && foreground !== group;
+}

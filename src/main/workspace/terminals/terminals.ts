@@ -1,0 +1,148 @@
+import { randomUUID } from "node:crypto";
+import { access, constants, stat } from "node:fs/promises";
+import type { IPty } from "@lydell/node-pty";
+import type { UpdateMessage } from "../../../bridge/updates.ts";
+import type { Preferences } from "../../../shared/settings/preferences.ts";
+import { isBareCommandName, terminalShellCommand } from "../../../shared/system/shell-commands.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { withFileErrors } from "../files/file-errors.ts";
+import { parseEnvironment } from "./parse-environment.ts";
+import { runsSomething } from "./runs-something.ts";
+
+export interface TerminalOptions {
+  /** Every window is told what terminals write. */
+  readonly emit: (message: UpdateMessage) => void;
+  readonly prefs: () => Pick<Preferences, "terminalShell" | "terminalEnv">;
+  /** A window can't follow: what terminals write has to wait. */
+  readonly areWindowsBehind: () => boolean;
+}
+
+interface Terminal {
+  readonly pty: IPty;
+  readonly shell: string;
+  /** Written since the last push. */
+  output: string;
+  pushTimer?: NodeJS.Timeout;
+  killTimer?: NodeJS.Timeout;
+}
+
+const pushDelayMs = 16;
+/** With more than this waiting, the program in the terminal waits, too. It is as much as a page can draw meanwhile. */
+const mostWaiting = 128 * 1024;
+const killDelayMs = 2_000;
+/** The kernel keeps them in 16 bits. */
+const mostCells = 65_535;
+
+/** The shells in which the person works. They end with the application. */
+export class Terminals {
+  private readonly options: TerminalOptions;
+  private readonly terminals = new Map<string, Terminal>();
+
+  constructor(options: TerminalOptions) {
+    this.options = options;
+  }
+
+  /** Answers the terminal's id. */
+  async create(folder: string): Promise<string> {
+    const { terminalShell, terminalEnv } = this.options.prefs();
+    const { file, args } = terminalShellCommand({
+      platform: process.platform,
+      env: process.env,
+      preferred: terminalShell,
+    });
+    await requireExecutable(file);
+    // The shell itself would only fail without a word.
+    await withFileErrors(folder, () => access(folder));
+    // It takes a while to load, and many never open a terminal.
+    const { spawn } = await import("@lydell/node-pty");
+    const pty = spawn(file, [...args], {
+      name: "xterm-256color",
+      cols: 100,
+      rows: 24,
+      cwd: folder,
+      env: {
+        ...process.env,
+        ...parseEnvironment(terminalEnv),
+        TERM: "xterm-256color",
+        COLORTERM: "truecolor",
+        TERM_PROGRAM: "Tavrino",
+      },
+    });
+    const id = randomUUID();
+    const terminal: Terminal = { pty, shell: file, output: "" };
+    this.terminals.set(id, terminal);
+    pty.onData((data) => {
+      terminal.output += data;
+      if (terminal.output.length > mostWaiting) pty.pause();
+      this.schedulePush(id, terminal);
+    });
+    pty.onExit(({ exitCode, signal }) => {
+      clearTimeout(terminal.killTimer);
+      this.push(id, terminal);
+      this.terminals.delete(id);
+      this.options.emit({ type: "term-exit", id, code: exitCode || (signal ? 128 + signal : 0) });
+    });
+    return id;
+  }
+
+  /** Whether something else than its shell runs in it. */
+  async isBusy(id: string): Promise<boolean> {
+    const terminal = this.terminals.get(id);
+    return terminal !== undefined && runsSomething(terminal.pty, terminal.shell);
+  }
+
+  write(id: string, text: string): void {
+    this.terminals.get(id)?.pty.write(text);
+  }
+
+  resize(id: string, columns: number, rows: number): void {
+    if (!(columns > 1 && rows > 1)) return;
+    const cells = (count: number) => Math.max(2, Math.min(Math.floor(count), mostCells));
+    this.terminals.get(id)?.pty.resize(cells(columns), cells(rows));
+  }
+
+  /** Answers false when there is no such terminal. */
+  kill(id: string): boolean {
+    const terminal = this.terminals.get(id);
+    if (!terminal) return false;
+    this.terminals.delete(id);
+    terminal.pty.kill();
+    terminal.killTimer = setTimeout(() => terminal.pty.kill("SIGKILL"), killDelayMs).unref();
+    return true;
+  }
+
+  dispose(): void {
+    for (const id of [...this.terminals.keys()]) this.kill(id);
+  }
+
+  private schedulePush(id: string, terminal: Terminal): void {
+    terminal.pushTimer ??= setTimeout(() => {
+      terminal.pushTimer = undefined;
+      if (this.options.areWindowsBehind()) {
+        this.schedulePush(id, terminal);
+        return;
+      }
+      this.push(id, terminal);
+      terminal.pty.resume();
+    }, pushDelayMs);
+  }
+
+  private push(id: string, terminal: Terminal): void {
+    clearTimeout(terminal.pushTimer);
+    terminal.pushTimer = undefined;
+    const data = terminal.output;
+    terminal.output = "";
+    if (data) this.options.emit({ type: "term-data", id, data });
+  }
+}
+
+async function requireExecutable(shell: string): Promise<void> {
+  if (process.platform === "win32" && isBareCommandName(shell)) return;
+  const isExecutable = await access(shell, constants.X_OK)
+    .then(() => stat(shell))
+    .then(
+      (status) => status.isFile(),
+      () => false,
+    );
+  if (!isExecutable) throw new Error(translate("core.terminal.shellNotExecutable", { shell }));
+}
