@@ -15,6 +15,7 @@ import { migrateLegacyDataFolder } from "./core/migrate-data.ts";
 import { servePageFiles } from "./core/page-files.ts";
 import { PolicyClient } from "./core/policy/policy-client.ts";
 import { extendSearchPath } from "./core/search-path.ts";
+import { BrowserSignIn } from "./core/sign-in/browser-sign-in.ts";
 import { StartupLog } from "./core/startup-log.ts";
 import { openSettings } from "./core/store/settings-store.ts";
 import { SystemIntegration } from "./core/system/system-integration.ts";
@@ -31,6 +32,7 @@ import { createFileDialogs } from "./handlers/file-dialogs.ts";
 import { createKnownFolders } from "./handlers/known-folders.ts";
 import { queueHandlers } from "./handlers/queue.ts";
 import { settingsHandlers } from "./handlers/settings.ts";
+import { signInHandlers } from "./handlers/sign-in.ts";
 import { suggestionHandlers } from "./handlers/suggestions.ts";
 import { systemHandlers } from "./handlers/system.ts";
 import { threadHandlers } from "./handlers/threads.ts";
@@ -157,6 +159,8 @@ const account = new AccountMonitor({
     }),
 });
 
+const signIn = new BrowserSignIn({ openAddress: desktop.openAddress });
+
 const engine = createEngine({
   settings,
   emit: broadcast,
@@ -200,9 +204,17 @@ desktop.onBeforeQuit(async () => {
   system.dispose();
   account.dispose();
   policy.dispose();
+  signIn.cancel();
   await engine.dispose();
   await settings.save();
 });
+
+/** The window shows itself first. Starting twice does nothing. */
+const startNetworkWork = () => {
+  account.start();
+  policy.start();
+};
+const startNetworkWorkSoon = () => void setTimeout(startNetworkWork, 300).unref();
 
 const attachmentRules = { userData, isSensitive: isInSensitiveFolder };
 const importRules = { home: desktop.facts.folders.home, isSensitive: isInSensitiveFolder };
@@ -214,9 +226,10 @@ const channels = createChannels({
     about: aboutHandlers(desktop, logsFolder),
     settings: settingsHandlers(settings, confirm),
     connection: connectionHandlers({ settings, policy, account, models }),
+    signIn: signInHandlers({ settings, models, signIn }),
     data: dataHandlers({ settings, engine, desktop, dialogs, importRules }),
     audit: auditHandlers(engine.approvals.log.file, desktop, dialogs),
-    threads: threadHandlers({ engine, settings, attachmentRules, onFirstList() {} }),
+    threads: threadHandlers({ engine, settings, attachmentRules, onFirstList: startNetworkWorkSoon }),
     queue: queueHandlers(engine),
     approvals: approvalHandlers(engine, settings),
     suggestions: suggestionHandlers(engine, knownFolders),
@@ -228,7 +241,4 @@ const channels = createChannels({
 });
 
 windows.createMainWindow();
-setTimeout(() => {
-  account.start();
-  policy.start();
-}, 5_000).unref();
+setTimeout(startNetworkWork, 5_000).unref();

@@ -12,7 +12,7 @@ import { signOutDesktop } from "../core/gateway/sign-out-desktop.ts";
 import type { PolicyClient } from "../core/policy/policy-client.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import { errorMessage } from "../core/wrap-result.ts";
-import { isAllowedGatewayUrl, sameOrigin } from "./gateway-address.ts";
+import { readGatewayUrl, sameOrigin } from "./gateway-address.ts";
 
 export interface ConnectionServices {
   readonly settings: SettingsStore;
@@ -106,8 +106,7 @@ function readAccess(
   given: { readonly gatewayUrl: string; readonly apiKey?: string | undefined },
   settings: Pick<SettingsStore, "gatewayUrl" | "apiKey">,
 ): GatewayAccess {
-  const gatewayUrl = given.gatewayUrl.trim().replace(/\/+$/, "");
-  if (!isAllowedGatewayUrl(gatewayUrl)) throw new Error(translate("core.main.errors.invalidGatewayUrl"));
+  const gatewayUrl = readGatewayUrl(given.gatewayUrl);
   // The stored key goes to no other server than the one that it is for.
   const storedKey = sameOrigin(gatewayUrl, settings.gatewayUrl()) ? settings.apiKey() : null;
   const apiKey = given.apiKey?.trim() || storedKey;
