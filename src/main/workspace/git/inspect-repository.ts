@@ -45,7 +45,7 @@ export async function inspectRepository(
   const files = await readFileStates(repository.files);
   const listed = await listSettings(place);
   const own = listed.filter(isFromRepository);
-  if (!workTree && !place.gitDir && own.some(({ key }) => key === "core.worktree")) {
+  if (!workTree && own.some(({ key }) => key === "core.worktree")) {
     return inspectRepository(place, await folderWithRepository(place.folder));
   }
   const settings = harmlessSettings(listed);

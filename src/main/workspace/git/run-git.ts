@@ -10,6 +10,7 @@ import {
   inspectRepository,
   placeArguments,
 } from "./inspect-repository.ts";
+import type { GitSetting } from "./program-settings.ts";
 
 export interface GitOptions {
   readonly input?: string | Uint8Array;
@@ -19,7 +20,7 @@ export interface GitOptions {
   readonly maxBytes?: number;
   /** Configuration for this call, such as { "core.autocrlf": "false" }. */
   readonly settings?: Readonly<Record<string, string>>;
-  /** For a repository that lies elsewhere. The folder is its working tree. */
+  /** Of a repository that the application keeps elsewhere for this folder. Nobody else writes its configuration. */
   readonly gitDir?: string;
   readonly env?: Readonly<Record<string, string>>;
 }
@@ -47,7 +48,9 @@ export async function runGit(
 ): Promise<GitResult> {
   const place: GitPlace = { folder, gitDir: options.gitDir };
   try {
-    const env = await safeGitEnvironment(place, options.settings);
+    const env = options.gitDir
+      ? gitEnvironment([...safeSettings, ...toList(options.settings)])
+      : await safeGitEnvironment(place, options.settings);
     const child = await runChild("git", [...placeArguments(place), ...args], {
       maxBytes: 40 * megabyte,
       ...options,
@@ -62,8 +65,9 @@ export async function runGit(
       isCut: child.ended === "limit",
     };
   } catch (error) {
-    if (!(error instanceof GitUnavailable)) throw error;
-    return { code: 128, stdout: Buffer.alloc(0), stderr: error.message, isCut: false };
+    const isMissing = (error as NodeJS.ErrnoException).code === "ENOENT";
+    if (!isMissing && !(error instanceof GitUnavailable)) throw error;
+    return { code: 128, stdout: Buffer.alloc(0), stderr: (error as Error).message, isCut: false };
   }
 }
 
@@ -95,7 +99,7 @@ export async function runNetworkGit(
 /** For other programs that run git in the folder. Rejects with `GitUnavailable`. */
 export async function safeGitEnvironment(
   place: GitPlace,
-  settings: Readonly<Record<string, string>> = {},
+  settings?: GitOptions["settings"],
 ): Promise<NodeJS.ProcessEnv> {
   const inspection = await inspectOnce(place);
   return gitEnvironment(
@@ -104,11 +108,14 @@ export async function safeGitEnvironment(
       ...safeSettings,
       // Any folder with the right files in it would otherwise be taken for a repository.
       { key: "safe.bareRepository", value: "explicit" },
-      ...Object.entries(settings).map(([key, value]) => ({ key, value })),
+      ...toList(settings),
     ],
     inspection.workTree,
   );
 }
+
+const toList = (settings: GitOptions["settings"] = {}): readonly GitSetting[] =>
+  Object.entries(settings).map(([key, value]) => ({ key, value }));
 
 const latest = new Map<string, { readonly inspection: Promise<Inspection>; readonly since: number }>();
 
