@@ -257,15 +257,13 @@ export function createConversationOperations(
       return tell(await orvane.openTarget(target)).ok;
     },
 
-    async updatePlan(steps: readonly PlanStep[]) {
-      const threadId = activeThreadId(store.get());
-      if (threadId) tell(await orvane.updateThreadPlan({ threadId, steps }));
+    /** Answers whether the steps were stored. */
+    async updatePlan(threadId: string, steps: readonly PlanStep[]): Promise<boolean> {
+      return tell(await orvane.updateThreadPlan({ threadId, steps })).ok;
     },
 
     /** Carries the plan out in a mode that may change files. */
-    async executePlan(prompt: string, mode: AgentMode) {
-      const threadId = activeThreadId(store.get());
-      if (!threadId) return;
+    async executePlan(threadId: string, prompt: string, mode: AgentMode) {
       if (mode !== store.get().mode) {
         store.set({ mode });
         void orvane.setPreferences({ mode });
@@ -273,10 +271,7 @@ export function createConversationOperations(
       tell(await orvane.sendMessage({ threadId, prompt, mode }));
     },
 
-    async stopSubagent(subagentId: string) {
-      const threadId = activeThreadId(store.get());
-      if (threadId) await orvane.stopSubagent({ threadId, subagentId });
-    },
+    stopSubagent: (threadId: string, subagentId: string) => orvane.stopSubagent({ threadId, subagentId }),
 
     /** For the task whose queue is shown: a task that was opened meanwhile must not get its messages. */
     queueOf: (threadId: string) => ({

@@ -8,6 +8,7 @@ import { useFileDrop } from "../../conversation/composer/use-file-drop.ts";
 import { activeThread, activeThreadId, isSessionVisible, sessionTab } from "../workbench/derived.ts";
 import { useWorkbenchState } from "../workbench/use-workbench.ts";
 import { HomeScreen } from "./home-screen.tsx";
+import { RaceScreen } from "./race-screen.tsx";
 import styles from "./session-view.module.css";
 import { TaskColumn } from "./task-column.tsx";
 import { TaskConversation } from "./task-conversation.tsx";
@@ -19,6 +20,7 @@ import { TaskConversation } from "./task-conversation.tsx";
 export function SessionView() {
   const isVisible = useWorkbenchState(isSessionVisible);
   const composer = useRef<ComposerHandle>(null);
+  const hasComposer = useWorkbenchState((state) => sessionTab(state)?.kind !== "race");
   const drop = useFileDrop((files) => composer.current?.addFiles(files));
 
   useEffect(() => {
@@ -28,9 +30,9 @@ export function SessionView() {
   }, []);
 
   return (
-    <div className={styles.session} hidden={!isVisible} {...drop.handlers}>
+    <div className={styles.session} hidden={!isVisible} {...(hasComposer && drop.handlers)}>
       <Session composer={composer} />
-      {drop.isOver && <DropOverlay />}
+      {hasComposer && drop.isOver && <DropOverlay />}
     </div>
   );
 }
@@ -42,6 +44,7 @@ function Session({ composer }: { readonly composer: Ref<ComposerHandle> }) {
   const isLoaded = useWorkbenchState((state) => activeThread(state) !== undefined);
 
   if (tab?.kind === "home") return <HomeScreen key={tab.key} tabKey={tab.key} composer={composer} />;
+  if (tab?.kind === "race") return <RaceScreen key={tab.group} group={tab.group} />;
   if (!threadId) return null;
   if (isLoaded) {
     return (

@@ -3,6 +3,7 @@ import type { ComposerHandle } from "../../conversation/composer/composer.tsx";
 import styles from "./composer-column.module.css";
 import { SendError } from "./send-error.tsx";
 import { TaskComposer } from "./task-composer.tsx";
+import { TaskConnection, TaskPlan, TaskQueue, TaskSubagents } from "./task-strips.tsx";
 
 export interface TaskColumnProps {
   readonly threadId: string;
@@ -13,7 +14,11 @@ export interface TaskColumnProps {
 export function TaskColumn({ threadId, composer }: TaskColumnProps) {
   return (
     <div className={styles.column}>
+      <TaskSubagents threadId={threadId} />
+      <TaskPlan threadId={threadId} />
+      <TaskQueue threadId={threadId} />
       <SendError />
+      <TaskConnection threadId={threadId} />
       <TaskComposer ref={composer} threadId={threadId} />
     </div>
   );

@@ -1,0 +1,131 @@
+import { formatMoney } from "../../../shared/account/money.ts";
+import { formatLocaleNumber } from "../../../shared/texts/numbers.ts";
+import type { ThreadState } from "../../../shared/threads/thread.ts";
+import { Button } from "../../base/button.tsx";
+import { CheckIcon, LayersIcon } from "../../base/icons.tsx";
+import { useLocale } from "../../base/locale.tsx";
+import { Dot, Pill } from "../../base/marks.tsx";
+import { usePreferences } from "../../base/preferences.ts";
+import { LineCounts } from "../results/line-counts.tsx";
+import { useClock } from "../use-clock.ts";
+import { hasCopy, hasErrorNotice, lastAssistantText, runSeconds } from "./race-results.ts";
+import styles from "./race-view.module.css";
+import type { WorktreeChanges } from "./use-worktree-changes.ts";
+
+export interface RaceCardProps {
+  /** Its place in the comparison, from 1. */
+  readonly number: number;
+  readonly thread: ThreadState;
+  readonly modelName: string;
+  readonly isCheapest: boolean;
+  readonly isFastest: boolean;
+  /** Nothing until they have been counted, and for a task without a copy of the project. */
+  readonly changes: WorktreeChanges | undefined;
+  readonly isApplying: boolean;
+  /** The result of one of the tasks is being applied. */
+  readonly isOff: boolean;
+  onOpen(): void;
+  onApply(): void;
+}
+
+const shownAnswer = 420;
+const unknown = "—";
+
+export function RaceCard(props: RaceCardProps) {
+  const { number, thread, modelName, isCheapest, isFastest, onOpen } = props;
+  const { t } = useLocale();
+  const preferences = usePreferences();
+  const { summary, running, usage } = thread;
+  const hasFailed = !running && hasErrorNotice(thread);
+  const tone = running ? "neutral" : hasFailed ? "danger" : "accent";
+  const status = running ? "statusRunning" : hasFailed ? "statusError" : "statusDone";
+  return (
+    <article className={styles.card} data-failed={hasFailed || undefined}>
+      <div className={styles.cardHead}>
+        <span>{t("panel.race.modelSlot", { n: number })}</span>
+        <Pill tone={tone}>{t(`panel.race.${status}`)}</Pill>
+      </div>
+      <h2 title={summary.modelId}>{modelName}</h2>
+      <div className={styles.badges}>
+        {isCheapest && <Pill tone="accent">{t("panel.race.cheapest")}</Pill>}
+        {isFastest && <Pill tone="accent">{t("panel.race.fastest")}</Pill>}
+      </div>
+      <dl className={styles.facts}>
+        <dt>{t("panel.race.statDuration")}</dt>
+        <dd>{running ? <RunningTime thread={thread} /> : <Seconds value={runSeconds(thread)} />}</dd>
+        <dt>{t("panel.race.statCost")}</dt>
+        <dd>{formatMoney(usage.estimatedCost, preferences)}</dd>
+        <dt>{t("panel.race.statTokens")}</dt>
+        <dd>{formatLocaleNumber(usage.inputTokens + usage.outputTokens)}</dd>
+        <dt>{t("panel.race.statChanges")}</dt>
+        <dd>
+          <Changes {...props} />
+        </dd>
+      </dl>
+      <Answer thread={thread} />
+      <div className={styles.buttons}>
+        <Button isSmall onClick={onOpen}>
+          {t("panel.race.openTask")}
+        </Button>
+        <ApplyButton {...props} />
+      </div>
+    </article>
+  );
+}
+
+function Seconds({ value }: { readonly value: number | null }) {
+  const { t } = useLocale();
+  return value === null ? unknown : t("panel.race.secondsShort", { seconds: Math.round(value) });
+}
+
+function RunningTime({ thread }: { readonly thread: ThreadState }) {
+  return <Seconds value={runSeconds(thread, useClock(1_000))} />;
+}
+
+function Changes({ thread, changes }: RaceCardProps) {
+  const { t } = useLocale();
+  if (!changes || !hasCopy(thread)) return unknown;
+  const { files, lines } = changes;
+  return (
+    <>
+      {t("panel.race.fileCount", { count: files })} {lines && <LineCounts {...lines} />}
+    </>
+  );
+}
+
+function Answer({ thread }: { readonly thread: ThreadState }) {
+  const { t } = useLocale();
+  if (thread.running) {
+    return (
+      <p className={styles.answer}>
+        <Dot state="running" /> {t("panel.race.working")}
+      </p>
+    );
+  }
+  const text = lastAssistantText(thread);
+  if (!text) return <p className={styles.answer}>{t("panel.race.noResponse")}</p>;
+  return (
+    <p className={`selectable ${styles.answer} ${styles.text}`} dir="auto">
+      {text.length > shownAnswer ? `${text.slice(0, shownAnswer)}…` : text}
+    </p>
+  );
+}
+
+function ApplyButton({ thread, changes, isApplying, isOff, onApply }: RaceCardProps) {
+  const { t } = useLocale();
+  const { running, summary } = thread;
+  const isApplied = summary.worktree?.appliedAt !== undefined;
+  const label = isApplying ? "applying" : isApplied ? "applied" : "applyToProject";
+  return (
+    <Button
+      isSmall
+      look="primary"
+      icon={isApplied ? <CheckIcon size={12} /> : <LayersIcon size={12} />}
+      isBusy={isApplying}
+      disabled={running || isOff || !changes?.files || !hasCopy(thread)}
+      onClick={onApply}
+    >
+      {t(`panel.race.${label}`)}
+    </Button>
+  );
+}

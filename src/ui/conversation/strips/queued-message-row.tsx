@@ -1,0 +1,134 @@
+import type { KeyboardEvent } from "react";
+import type { QueuedMessage } from "../../../shared/threads/queue.ts";
+import { Button, IconButton } from "../../base/button.tsx";
+import { CloseIcon, PencilIcon, PlayIcon } from "../../base/icons.tsx";
+import { useLocale } from "../../base/locale.tsx";
+import { caretToEnd } from "./caret-to-end.ts";
+import styles from "./queued-messages-bar.module.css";
+
+export interface QueuedMessageRowProps {
+  readonly message: QueuedMessage;
+  readonly index: number;
+  readonly total: number;
+  readonly running: boolean;
+  /** Something is being done with this message, … */
+  readonly isBusy: boolean;
+  /** … or with any of the queue. */
+  readonly isOff: boolean;
+  onEdit(): void;
+  onSendNow(): void;
+  onMove(offset: 1 | -1): void;
+  onRemove(): void;
+}
+
+export function QueuedMessageRow(props: QueuedMessageRowProps) {
+  const { message, index, total, running, isBusy, isOff, onEdit, onSendNow, onMove, onRemove } = props;
+  const { t } = useLocale();
+  const { prompt, images = [], files = [], paths = [] } = message;
+  const attachments = images.length + files.length + paths.length;
+  return (
+    <li className={styles.message}>
+      <span className={styles.position}>{index + 1}.</span>
+      <span className={styles.prompt} title={prompt}>
+        {prompt}
+      </span>
+      {attachments > 0 && (
+        <span className={styles.attachments}>{t("panel.queue.attachments", { count: attachments })}</span>
+      )}
+      <span className={styles.buttons}>
+        <IconButton
+          isSmall
+          label={t("panel.queue.moveUp")}
+          disabled={isOff || index === 0}
+          onClick={() => onMove(-1)}
+        >
+          ↑
+        </IconButton>
+        <IconButton
+          isSmall
+          label={t("panel.queue.moveDown")}
+          disabled={isOff || index === total - 1}
+          onClick={() => onMove(1)}
+        >
+          ↓
+        </IconButton>
+        <Button
+          isSmall
+          look="quiet"
+          icon={<PlayIcon size={12} />}
+          title={t(running ? "panel.queue.steerNowTitle" : "panel.queue.sendNowTitle")}
+          isBusy={isBusy}
+          disabled={isOff}
+          onClick={onSendNow}
+        >
+          {t(running ? "panel.composer.steer" : "panel.queue.sendNow")}
+        </Button>
+        <IconButton
+          isSmall
+          label={t("panel.queue.editAria")}
+          hint={t("panel.queue.edit")}
+          disabled={isOff}
+          onClick={onEdit}
+        >
+          <PencilIcon size={13} />
+        </IconButton>
+        <IconButton
+          isSmall
+          label={t("panel.queue.removeFromQueueAria")}
+          hint={t("panel.composer.remove")}
+          disabled={isOff}
+          onClick={onRemove}
+        >
+          <CloseIcon size={13} />
+        </IconButton>
+      </span>
+    </li>
+  );
+}
+
+const fewestRows = 2;
+const mostRows = 6;
+
+export interface MessageEditorProps {
+  readonly draft: string;
+  readonly isBusy: boolean;
+  onDraft(draft: string): void;
+  onSave(prompt: string): void;
+  onClose(): void;
+}
+
+export function MessageEditor({ draft, isBusy, onDraft, onSave, onClose }: MessageEditorProps) {
+  const { t } = useLocale();
+  const prompt = draft.trim();
+  const canSave = prompt !== "" && !isBusy;
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === "Escape") onClose();
+    else if (event.key === "Enter" && (event.metaKey || event.ctrlKey)) canSave && onSave(prompt);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return (
+    <li className={styles.editor}>
+      <textarea
+        // biome-ignore lint/a11y/noAutofocus: the person has just asked to edit the message
+        autoFocus
+        value={draft}
+        rows={Math.min(mostRows, Math.max(fewestRows, draft.split("\n").length))}
+        aria-label={t("panel.queue.editAria")}
+        onFocus={caretToEnd}
+        onChange={(event) => onDraft(event.currentTarget.value)}
+        onKeyDown={onKeyDown}
+      />
+      <div className={styles.editorButtons}>
+        <Button isSmall look="primary" isBusy={isBusy} disabled={!canSave} onClick={() => onSave(prompt)}>
+          {t("panel.queue.save")}
+        </Button>
+        <Button isSmall onClick={onClose}>
+          {t("panel.queue.cancel")}
+        </Button>
+      </div>
+    </li>
+  );
+}

@@ -1,0 +1,194 @@
+import { useState } from "react";
+import type { QueuedMessage } from "../../../shared/threads/queue.ts";
+import { Button } from "../../base/button.tsx";
+import { ClockIcon, PlayIcon } from "../../base/icons.tsx";
+import { useLocale } from "../../base/locale.tsx";
+import { Pill } from "../../base/marks.tsx";
+import { MessageEditor, QueuedMessageRow } from "./queued-message-row.tsx";
+import styles from "./queued-messages-bar.module.css";
+import { Strip, StripHead } from "./strip.tsx";
+import { type RemovedMessages, useUndoOffer } from "./use-undo-offer.ts";
+
+export interface QueuedMessagesBarProps {
+  /** In sending order. */
+  readonly queue: readonly QueuedMessage[];
+  readonly running: boolean;
+  readonly paused: boolean;
+  onUpdate(queueId: string, prompt: string): Promise<unknown>;
+  onRemove(queueId: string): Promise<unknown>;
+  onSendNow(queueId: string): Promise<unknown>;
+  onMove(queueId: string, offset: number): Promise<unknown>;
+  /** Answers what was removed. */
+  onClear(): Promise<readonly QueuedMessage[]>;
+  onRestore(messages: readonly QueuedMessage[], index: number, paused: boolean): Promise<unknown>;
+  onResume(): Promise<unknown>;
+}
+
+/** The messages that wait for the end of the run, or for the person. Its owner makes a new one for each task. */
+export function QueuedMessagesBar(props: QueuedMessagesBarProps) {
+  const { queue, paused, onRestore } = props;
+  const { t } = useLocale();
+  const [isOpen, setIsOpen] = useState(true);
+  const { offer, setOffer } = useUndoOffer();
+  if (queue.length === 0 && !offer) return null;
+  const undo = () => {
+    if (!offer) return;
+    setOffer(undefined);
+    void onRestore(offer.messages, offer.index, offer.paused);
+  };
+  return (
+    <Strip label={t("panel.queue.regionAria")} isStrong={paused && queue.length > 0}>
+      {queue.length > 0 && (
+        <Queue {...props} isOpen={isOpen} onToggle={() => setIsOpen(!isOpen)} onRemoved={setOffer} />
+      )}
+      {offer && (
+        <div role="status" className={styles.offer}>
+          <span>
+            {offer.isAll
+              ? t("panel.queue.clearedNote", { count: offer.messages.length })
+              : t("panel.queue.removedNote")}
+          </span>
+          <Button look="link" onClick={undo}>
+            {t("panel.queue.undo")}
+          </Button>
+        </div>
+      )}
+    </Strip>
+  );
+}
+
+interface QueueProps extends QueuedMessagesBarProps {
+  readonly isOpen: boolean;
+  onToggle(): void;
+  onRemoved(removed: RemovedMessages): void;
+}
+
+function Queue(props: QueueProps) {
+  const { queue, running, paused, isOpen, onToggle, onRemoved } = props;
+  const { t } = useLocale();
+  const [busyId, setBusyId] = useState<string>();
+  const [edited, setEdited] = useState<{ readonly id: string; readonly draft: string }>();
+
+  const runFor = async (id: string, action: () => Promise<unknown>) => {
+    setBusyId(id);
+    try {
+      await action();
+    } finally {
+      setBusyId(undefined);
+    }
+  };
+  const save = async (id: string, prompt: string) => {
+    try {
+      await runFor(id, () => props.onUpdate(id, prompt));
+    } finally {
+      setEdited(undefined);
+    }
+  };
+  const remove = async (message: QueuedMessage, index: number) => {
+    await runFor(message.id, () => props.onRemove(message.id));
+    onRemoved({ messages: [message], index, isAll: false, paused: false });
+  };
+
+  const [first] = queue;
+  return (
+    <>
+      <StripHead icon={ClockIcon} isOpen={isOpen} onToggle={onToggle} actions={<QueueActions {...props} />}>
+        <strong>{t("panel.queue.heading", { count: queue.length })}</strong>
+        {paused ? (
+          <Pill tone="warning">{t("panel.queue.paused")}</Pill>
+        ) : (
+          <span className={styles.note}>
+            {t(running ? "panel.queue.autoSendNote" : "panel.queue.readyNote")}
+          </span>
+        )}
+      </StripHead>
+      {isOpen ? (
+        <ol className={styles.messages}>
+          {queue.map((message, index) =>
+            edited?.id === message.id ? (
+              <MessageEditor
+                key={message.id}
+                draft={edited.draft}
+                isBusy={busyId === message.id}
+                onDraft={(draft) => setEdited({ id: message.id, draft })}
+                onSave={(prompt) => save(message.id, prompt)}
+                onClose={() => setEdited(undefined)}
+              />
+            ) : (
+              <QueuedMessageRow
+                key={message.id}
+                message={message}
+                index={index}
+                total={queue.length}
+                running={running}
+                isBusy={busyId === message.id}
+                isOff={busyId !== undefined}
+                onEdit={() => setEdited({ id: message.id, draft: message.prompt })}
+                onSendNow={() => runFor(message.id, () => props.onSendNow(message.id))}
+                onMove={(offset) => runFor(message.id, () => props.onMove(message.id, offset))}
+                onRemove={() => remove(message, index)}
+              />
+            ),
+          )}
+        </ol>
+      ) : (
+        <button type="button" className={styles.next} title={first?.prompt} onClick={onToggle}>
+          <span>{t("panel.queue.next")}</span> {first?.prompt}
+        </button>
+      )}
+    </>
+  );
+}
+
+function QueueActions({ queue, running, paused, onResume, onClear, onRemoved }: QueueProps) {
+  const { t } = useLocale();
+  const [isResuming, setIsResuming] = useState(false);
+  const [isAsking, setIsAsking] = useState(false);
+
+  const resume = async () => {
+    setIsResuming(true);
+    try {
+      await onResume();
+    } finally {
+      setIsResuming(false);
+    }
+  };
+  const clear = async () => {
+    setIsAsking(false);
+    const messages = await onClear();
+    if (messages.length > 0) onRemoved({ messages, index: 0, isAll: true, paused });
+  };
+
+  return (
+    <>
+      {paused && (
+        <Button
+          isSmall
+          look="primary"
+          icon={<PlayIcon size={12} />}
+          title={t(running ? "panel.queue.resumeRunningTitle" : "panel.queue.resumeTitle")}
+          isBusy={isResuming}
+          disabled={isResuming}
+          onClick={resume}
+        >
+          {t(isResuming ? "panel.queue.resuming" : "panel.queue.resume")}
+        </Button>
+      )}
+      {isAsking ? (
+        <>
+          <span className={styles.question}>{t("panel.queue.clearConfirm", { count: queue.length })}</span>
+          <Button isSmall look="danger" onClick={clear}>
+            {t("panel.queue.clear")}
+          </Button>
+          <Button autoFocus isSmall onClick={() => setIsAsking(false)}>
+            {t("panel.queue.cancel")}
+          </Button>
+        </>
+      ) : (
+        <Button isSmall look="quiet" onClick={() => setIsAsking(true)}>
+          {t("panel.queue.clearAll")}
+        </Button>
+      )}
+    </>
+  );
+}
