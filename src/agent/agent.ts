@@ -43,7 +43,13 @@ export interface ToolCall {
 }
 
 /** Asked before every tool call; the answer may take hours. */
-export type RequestToolApproval = (call: ToolCall & { readonly sessionId: string }) => Promise<ToolApproval>;
+export type RequestToolApproval = (call: ApprovalQuestion) => Promise<ToolApproval>;
+
+export interface ApprovalQuestion extends ToolCall {
+  readonly sessionId: string;
+  /** Aborted when the agent is stopped: nobody waits for the answer any more. */
+  readonly signal?: AbortSignal;
+}
 
 export interface ToolApproval {
   readonly approved: boolean;

@@ -53,17 +53,18 @@ interface CallEnd {
 
 async function carryOut(turn: Turn, call: WantedCall): Promise<CallEnd> {
   const { toolCallId, toolName, input } = call;
+  const { sessionId, signal } = turn;
   const { hooks } = turn.agent;
   const tool = findTool(turn, call);
   if (!tool) return notCarriedOut(`There is no tool named "${toolName}".`);
   if (call.problem) return notCarriedOut(call.problem);
-  turn.signal.throwIfAborted();
-  const question = { sessionId: turn.sessionId, toolCallId, toolName, input };
-  const approval = await untilAborted(turn.signal, turn.requestToolApproval(question));
+  signal.throwIfAborted();
+  const question = { sessionId, toolCallId, toolName, input, signal };
+  const approval = await untilAborted(signal, turn.requestToolApproval(question));
   if (!approval.approved) return notCarriedOut(approval.reason ?? "This call was refused.");
 
   await callHook(turn, () => hooks?.beforeTool?.(call));
-  turn.signal.throwIfAborted();
+  signal.throwIfAborted();
   const startedAt = performance.now();
   const result = await execute(turn, tool, call);
   const durationMs = Math.round(performance.now() - startedAt);

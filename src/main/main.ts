@@ -21,6 +21,8 @@ import { openSettings } from "./core/store/settings-store.ts";
 import { SystemIntegration } from "./core/system/system-integration.ts";
 import { Windows } from "./core/windows.ts";
 import { createEngine } from "./engine/engine.ts";
+import { undoFolderOf } from "./engine/tools/organize-files.ts";
+import { createMoveUndo } from "./engine/tools/undo-moves.ts";
 import { aboutHandlers } from "./handlers/about.ts";
 import { bridgeScript } from "./handlers/answered-groups.ts";
 import { approvalHandlers } from "./handlers/approvals.ts";
@@ -29,6 +31,7 @@ import { createConfirm } from "./handlers/confirm.ts";
 import { connectionHandlers } from "./handlers/connection.ts";
 import { dataHandlers } from "./handlers/data.ts";
 import { createFileDialogs } from "./handlers/file-dialogs.ts";
+import { fileMoveHandlers } from "./handlers/file-moves.ts";
 import { createKnownFolders } from "./handlers/known-folders.ts";
 import { queueHandlers } from "./handlers/queue.ts";
 import { settingsHandlers } from "./handlers/settings.ts";
@@ -233,6 +236,7 @@ const channels = createChannels({
     queue: queueHandlers(engine),
     approvals: approvalHandlers(engine, settings),
     suggestions: suggestionHandlers(engine, knownFolders),
+    fileMoves: fileMoveHandlers(createMoveUndo(undoFolderOf(userData), desktop)),
     windows: windowHandlers(windows, engine),
     system: systemHandlers(system),
   },

@@ -142,8 +142,6 @@ export interface CheckRound {
 export interface EngineTools {
   /** In the order in which the model is told of them, after the runtime's own tools. */
   toolsFor(thread: LiveThread, session: AgentSession): Promise<readonly AgentTool[]>;
-  /** Answers false when no such sub-agent of the thread was at work. */
-  stopSubagent(threadId: string, subagentId: string): boolean;
 }
 
 export interface RemoteProjects {

@@ -34,9 +34,11 @@ import { startThread } from "./runs/start-thread.ts";
 import { broadcastNotice, stopRunning, stopThread } from "./runs/stop-thread.ts";
 import { reviewChanges } from "./side-calls/review-changes.ts";
 import { suggestCommitMessage } from "./side-calls/suggest-commit-message.ts";
+import { stopSubagent } from "./subagents/spawn-agent.ts";
 import { deleteThreads } from "./threads/delete-threads.ts";
 import { threadOperations } from "./threads/thread-operations.ts";
 import { ThreadRecords } from "./threads/thread-records.ts";
+import { toolsFor } from "./tools/tools-for-thread.ts";
 import { Limits } from "./usage/limits.ts";
 
 /**
@@ -145,6 +147,7 @@ export function createEngine(options: EngineOptions): Engine {
   const context: EngineContext = {
     limits,
     hooks,
+    tools: { toolsFor: async (thread, session) => toolsFor(context, thread, session) },
     ...options,
     approvals: gate,
     threads,
@@ -169,7 +172,7 @@ export function createEngine(options: EngineOptions): Engine {
     sendMessage: (request) => sendMessage(context, request),
     stopThread: (threadId, note) => stopThread(context, threadId, note),
     setThreadMode: (threadId, mode) => setThreadMode(context, threadId, mode),
-    stopSubagent: (threadId, subagentId) => context.tools?.stopSubagent(threadId, subagentId) ?? false,
+    stopSubagent: (threadId, subagentId) => stopSubagent(context, threadId, subagentId),
     stopRunning: (note) => stopRunning(context, note),
     broadcastNotice: (text, tone) => broadcastNotice(context, text, tone),
     ...queueOperations(context),

@@ -19,6 +19,8 @@ export class Run {
   hasWarnedOfBudget = false;
   /** What the agent's editing tools have touched, relative to the working folder. */
   readonly editedFiles = new Set<string>();
+  /** The sub-agents at work, by the ids of their records. */
+  readonly subagents = new Map<string, AbortController>();
   /** The items that still grow. */
   readonly growing: { text?: string; reasoning?: string } = {};
   /** Absent for a run that a person began, not the checks after another one. */

@@ -28,7 +28,7 @@ const obstacles: Record<string, Obstacle> = {
   },
   "the tools of its agent": {
     parts: (answer) => ({
-      tools: { toolsFor: () => answer([]), stopSubagent: () => false },
+      tools: { toolsFor: () => answer([]) },
     }),
   },
   "the first byte": { reply: { waitMs: Number.POSITIVE_INFINITY } },

@@ -11,7 +11,6 @@ const groupsToCome = [
   "worktrees",
   "files",
   "review",
-  "fileMoves",
   "git",
   "pullRequests",
   "terminals",

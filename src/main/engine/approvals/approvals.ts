@@ -1,4 +1,4 @@
-import type { ToolCall } from "../../../agent/agent.ts";
+import type { ApprovalQuestion, ToolCall } from "../../../agent/agent.ts";
 import type { ApprovalAnswer, ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { Broadcast } from "../../core/broadcast.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
@@ -16,7 +16,6 @@ import {
   PersonRequests,
   planTool,
   refused,
-  type SessionCall,
   showStatus,
   type WaitingCall,
 } from "./person-requests.ts";
@@ -45,7 +44,7 @@ export class Approvals implements ApprovalGate {
     this.requests = new PersonRequests({ ...options, log: this.log });
   }
 
-  readonly requestApproval = async (call: SessionCall): Promise<ApprovalAnswer> => {
+  readonly requestApproval = async (call: ApprovalQuestion): Promise<ApprovalAnswer> => {
     const thread = this.options.threads.forSession(call.sessionId);
     const run = thread?.run;
     for (;;) {
@@ -54,8 +53,8 @@ export class Approvals implements ApprovalGate {
       const decision = await decidePermission(mode, call.toolName, call.input, rules);
       const otherYes =
         decision.action === "ask" ? await this.findOtherYes(thread, call, decision, rules) : undefined;
-      // The agent of a run that is over begins nothing any more, and must not keep the person busy.
-      if (thread && (!run || run.isOver)) return refused;
+      // An agent that was stopped begins nothing any more, and must not keep the person busy.
+      if (call.signal?.aborted || (thread && (!run || run.isOver))) return refused;
       // The person may have changed the mode while this was judged. Then the new one counts.
       if (mode !== modeOf(thread)) continue;
 
@@ -73,7 +72,7 @@ export class Approvals implements ApprovalGate {
   /** For calls that are judged elsewhere. Resolves with the person's answer, or what ended the request instead. */
   askPerson(
     thread: LiveThread | undefined,
-    call: SessionCall,
+    call: ApprovalQuestion,
     decision: Pick<PermissionDecision, "reason" | "critical">,
   ): Promise<ApprovalAnswer> {
     return this.requests.ask(thread, call, decision);
@@ -126,7 +125,7 @@ export class Approvals implements ApprovalGate {
   /** What says yes in the person's place: the plan that the person has agreed to, or a model. */
   private async findOtherYes(
     thread: LiveThread | undefined,
-    call: SessionCall,
+    call: ApprovalQuestion,
     { strict, review }: PermissionDecision,
     rules: PermissionOptions,
   ): Promise<"plan" | "reviewer" | undefined> {
@@ -144,7 +143,7 @@ export class Approvals implements ApprovalGate {
 
   private allow(
     thread: LiveThread | undefined,
-    call: SessionCall,
+    call: ApprovalQuestion,
     { reason, reasonKey }: PermissionDecision,
   ): ApprovalAnswer {
     const isListed = reasonKey === "core.permissions.allow.allowedCommand";
@@ -159,7 +158,7 @@ export class Approvals implements ApprovalGate {
 
   private deny(
     thread: LiveThread | undefined,
-    call: SessionCall,
+    call: ApprovalQuestion,
     { reason }: PermissionDecision,
   ): ApprovalAnswer {
     this.log.note(thread, call, "denied", reason);

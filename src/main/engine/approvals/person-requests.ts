@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { ToolCall } from "../../../agent/agent.ts";
+import type { ApprovalQuestion } from "../../../agent/agent.ts";
 import { firstPart } from "../../../agent/tools/cut-text.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { translate } from "../../../shared/texts/translate.ts";
@@ -14,15 +14,12 @@ import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
 import type { CallLog } from "./call-log.ts";
 
-/** A call of an agent, and the session from which it comes. */
-export type SessionCall = ToolCall & { readonly sessionId: string };
-
-/** Who settled a request: the person, a change of what is allowed, or the clock. */
-export type AnsweredBy = "user" | "mode" | "timeout";
+/** What settled a request: the person, a change of what is allowed, the clock, or the end of the agent. */
+export type AnsweredBy = "user" | "mode" | "timeout" | "stop";
 
 export interface WaitingCall {
   readonly request: ApprovalRequest;
-  readonly call: SessionCall;
+  readonly call: ApprovalQuestion;
   /** Absent for a call that belongs to none. */
   readonly thread: LiveThread | undefined;
   readonly run: Run | undefined;
@@ -71,7 +68,7 @@ export class PersonRequests {
 
   ask(
     thread: LiveThread | undefined,
-    call: SessionCall,
+    call: ApprovalQuestion,
     { reason, critical }: Pick<PermissionDecision, "reason" | "critical">,
   ): Promise<ApprovalAnswer> {
     const { emit, computer, settings, log } = this.options;
@@ -97,6 +94,8 @@ export class PersonRequests {
       const timer = minutes > 0 ? setTimeout(timeOut, minutes * 60_000).unref() : undefined;
       this.waiting.set(request.approvalId, { request, call, thread, run: thread?.run, timer, resume });
       emit({ type: "approval", request });
+      const withdraw = () => this.answer(request.approvalId, false, "stop");
+      call.signal?.addEventListener("abort", withdraw, { once: true });
     });
   }
 
@@ -127,7 +126,7 @@ export class PersonRequests {
     return true;
   }
 
-  private notifyOf(thread: LiveThread, call: SessionCall): void {
+  private notifyOf(thread: LiveThread, call: ApprovalQuestion): void {
     const { notify, log } = this.options;
     const title = call.toolName === handOverTool ? "handoffTitle" : "approvalTitle";
     notify({
@@ -140,7 +139,7 @@ export class PersonRequests {
 }
 
 /** Calls of sub-agents have no item until something is to be shown of them. */
-export function showStatus(thread: LiveThread, call: SessionCall, status: ToolItem["status"]): void {
+export function showStatus(thread: LiveThread, call: ApprovalQuestion, status: ToolItem["status"]): void {
   const { toolCallId: id, toolName, input } = call;
   if (!thread.changeItem("tool", id, { status })) thread.add({ kind: "tool", id, toolName, input, status });
 }
@@ -150,7 +149,7 @@ function handOverReason(input: unknown): string {
   return firstPart(String(reason ?? translate("core.engine.handoffDefaultReason")), 500);
 }
 
-function refusalOf({ toolName }: SessionCall, by: AnsweredBy): string {
+function refusalOf({ toolName }: ApprovalQuestion, by: AnsweredBy): string {
   if (by === "timeout") return refusals.timeout;
   return toolName === handOverTool ? refusals.handOver : refusals.other;
 }

@@ -53,6 +53,7 @@ export function addMessage(
     startedAt: now,
     finishedAt: undefined,
     budgetHit: false,
+    subagents: state.subagents?.map((agent) => ({ ...agent, currentSession: false })),
     summary: { lastMode: mode, modelId, effort, stats: markRunStart(state, now) },
   });
   return { ...message, isForOtherAgent: notices.length > 0 };

@@ -67,31 +67,34 @@ function showReasoning(thread: LiveThread, { growing }: Run, event: ReasoningEve
   }
 }
 
-function showToolCall(
-  { computer }: EngineContext,
-  thread: LiveThread,
-  { growing }: Run,
-  event: ToolEvent,
-): void {
-  const { toolCallId } = event;
-  if (event.type === "content_start") {
-    growing.text = undefined;
-    growing.reasoning = undefined;
-    const { toolName, input } = event;
-    // The plan itself is what the person sees of it.
-    if (toolName === updatePlanToolName) return;
-    computer?.stepBegan(thread, { toolCallId, toolName, input });
-    thread.add({ kind: "tool", id: toolCallId, toolName, input, status: "running" });
+function showToolCall(context: EngineContext, thread: LiveThread, { growing }: Run, event: ToolEvent): void {
+  if (event.type === "content_end") {
+    endToolCall(context, thread, event);
     return;
   }
+  growing.text = undefined;
+  growing.reasoning = undefined;
+  const { toolCallId, toolName, input } = event;
+  // The plan itself is what the person sees of it.
+  if (toolName === updatePlanToolName) return;
+  context.computer?.stepBegan(thread, { toolCallId, toolName, input });
+  thread.add({ kind: "tool", id: toolCallId, toolName, input, status: "running" });
+}
+
+/** Of a call that the thread doesn't show, nothing is shown now either. */
+export function endToolCall(
+  { computer }: Pick<EngineContext, "computer">,
+  thread: LiveThread,
+  { toolCallId, output, error, durationMs }: Extract<ToolEvent, { type: "content_end" }>,
+): void {
   const item = thread.find("tool", toolCallId);
   if (!item) return;
-  const hasFailed = event.error !== undefined;
+  const hasFailed = error !== undefined;
   thread.changeItem("tool", toolCallId, {
     status: !hasFailed ? "done" : item.status === "denied" ? "denied" : "error",
-    output: toolOutputText(event.output),
-    error: event.error,
-    durationMs: event.durationMs,
+    output: toolOutputText(output),
+    error,
+    durationMs,
     thumb: computer?.stepEnded(thread, toolCallId, hasFailed),
   });
 }

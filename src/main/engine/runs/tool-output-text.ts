@@ -1,7 +1,8 @@
 import type { ToolOutput } from "../../../agent/tool.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
-const shownLength = 4_000;
+/** What is longer is cut. */
+export const shownLength = 4_000;
 
 /** What a person sees of a tool's result. */
 export function toolOutputText(output: ToolOutput = ""): string {

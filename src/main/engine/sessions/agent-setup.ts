@@ -10,24 +10,31 @@ export async function agentSetup(
   thread: LiveThread,
   session: AgentSession,
 ): Promise<AgentSetup> {
-  const { instructions, tools, remote, hooks, compact, refusedImages } = context;
+  const { instructions, tools, remote, compact } = context;
   const [skills, ownTools] = await Promise.all([
     instructions?.skillsFor(thread),
     tools?.toolsFor(thread, session),
   ]);
   const { cwd } = thread.summary;
   const executors = remote?.executorsFor(thread);
-  const agentHooks: AgentHooks = {
+  return {
+    connection: session.connection,
+    tools: [...createBuiltInTools({ cwd, skills, executors, sessionEnd: session.end }), ...(ownTools ?? [])],
+    hooks: agentHooks(context, thread, session),
+    compact: compact && ((request) => compact(thread, request)),
+  };
+}
+
+export function agentHooks(
+  { hooks, refusedImages }: EngineContext,
+  thread: LiveThread,
+  session: AgentSession,
+): AgentHooks {
+  return {
     ...hooks?.hooksFor(thread, session),
     beforeModel({ messages }) {
       const changed = refusedImages.withoutImages(messages);
       return changed && { messages: changed };
     },
-  };
-  return {
-    connection: session.connection,
-    tools: [...createBuiltInTools({ cwd, skills, executors, sessionEnd: session.end }), ...(ownTools ?? [])],
-    hooks: agentHooks,
-    compact: compact && ((request) => compact(thread, request)),
   };
 }

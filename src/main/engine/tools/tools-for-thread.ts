@@ -1,0 +1,36 @@
+import type { AgentTool } from "../../../agent/tool.ts";
+import type { AgentSession } from "../agent-session.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { spawnAgentTool } from "../subagents/spawn-agent.ts";
+import { handOverTool } from "./hand-over-tool.ts";
+import { listFolderTool } from "./list-folder.ts";
+import { organizeFilesTool } from "./organize-files.ts";
+import { proposePlanTool, updatePlanTool } from "./plan-tools.ts";
+
+/**
+ * What an agent of the thread can do besides working on its project, in the order in which it is told. The list
+ * stays for the whole session; what a later mode doesn't allow, the guard refuses.
+ */
+export function toolsFor(
+  context: EngineContext,
+  thread: LiveThread,
+  session: AgentSession,
+): readonly AgentTool[] {
+  const isHere = thread.summary.remote === undefined;
+  return [
+    ...modeTools(context, thread, isHere),
+    ...(isHere && context.settings.prefs().allowSubagents ? [spawnAgentTool(context, thread, session)] : []),
+  ];
+}
+
+function modeTools(context: EngineContext, thread: LiveThread, isHere: boolean): readonly AgentTool[] {
+  if (thread.mode === "question") return [handOverTool];
+  if (thread.mode === "plan") return [updatePlanTool(thread), handOverTool];
+  return [
+    handOverTool,
+    proposePlanTool(thread),
+    updatePlanTool(thread),
+    ...(isHere ? [listFolderTool, organizeFilesTool(context, thread)] : []),
+  ];
+}
