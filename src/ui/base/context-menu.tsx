@@ -4,6 +4,7 @@ import styles from "./context-menu.module.css";
 import { joinClasses } from "./join-classes.ts";
 import { useLocale } from "./locale.tsx";
 import { popoverMargin } from "./placement.ts";
+import { useReturnFocus } from "./return-focus.ts";
 
 export type ContextMenuItem = { readonly kind: "separator" } | ContextMenuEntry;
 
@@ -44,6 +45,7 @@ export function ContextMenuPopup({
 }: ContextMenuProps) {
   const { t } = useLocale();
   const menu = useRef<HTMLDivElement>(null);
+  useReturnFocus();
   const [active, setActive] = useState(() => items.findIndex(isSelectable));
   const [place, setPlace] = useState({ left: x, top: y });
 

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from "re
 import { createPortal } from "react-dom";
 import { joinClasses } from "./join-classes.ts";
 import styles from "./modal.module.css";
+import { focusable, useReturnFocus } from "./return-focus.ts";
 
 export interface ModalProps {
   readonly title: string;
@@ -13,23 +14,16 @@ export interface ModalProps {
   readonly children: ReactNode;
 }
 
-const focusable =
-  'button:not(:disabled), [href], input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"])';
-
 /** Holds the focus while it is open and hands it back to where it was. */
 export function Modal({ title, role = "dialog", className, onCancel, children }: ModalProps) {
   const titleId = useId();
   const dialog = useRef<HTMLDivElement>(null);
+  useReturnFocus();
 
   useEffect(() => {
-    const before = document.activeElement;
     const element = dialog.current;
-    if (element && !element.contains(before)) {
-      (element.querySelector<HTMLElement>("[data-autofocus]") ?? element).focus();
-    }
-    return () => {
-      if (before instanceof HTMLElement && before.isConnected) before.focus();
-    };
+    if (!element || element.contains(document.activeElement)) return;
+    (element.querySelector<HTMLElement>("[data-autofocus]") ?? element).focus();
   }, []);
 
   const onKeyDown = (event: KeyboardEvent) => {

@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { applyAppearance, onColorSchemeChange } from "../base/appearance.ts";
 import { LocaleProvider } from "../base/locale.tsx";
 import { useStore } from "../base/store.ts";
+import { WindowBanners } from "./banners/window-banners.tsx";
 import { FullAccessDialog } from "./dialogs/full-access-dialog.tsx";
 import { SuggestedInstructions } from "./dialogs/suggested-instructions.tsx";
 import { WorkbenchDialogs } from "./dialogs/workbench-dialogs.tsx";
@@ -33,6 +34,7 @@ export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
         <Frame sidebar={(hideButton) => <Sidebar hideButton={hideButton} />}>
           <TopBar />
           <WindowTabs />
+          <WindowBanners />
           <SessionView />
           <ToastBox />
         </Frame>

@@ -4,6 +4,7 @@ import { SearchIcon } from "../../base/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { KeyCombo } from "../../base/key-combo.tsx";
 import { useLocale } from "../../base/locale.tsx";
+import { useReturnFocus } from "../../base/return-focus.ts";
 import type { CommandEntry } from "../workbench/commands.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./command-palette.module.css";
@@ -29,14 +30,9 @@ function PaletteDialog({
   const [query, setQuery] = useState("");
   const [active, setActive] = useState(0);
   const list = useRef<HTMLDivElement>(null);
+  useReturnFocus();
   const shown = useMemo(() => filterCommands(commands, query), [commands, query]);
 
-  useEffect(() => {
-    const before = document.activeElement;
-    return () => {
-      if (before instanceof HTMLElement && before.isConnected) before.focus();
-    };
-  }, []);
   useEffect(() => {
     list.current?.children[active]?.scrollIntoView({ block: "nearest" });
   }, [active]);

@@ -5,6 +5,7 @@ import { ContextMenuPopup } from "../../base/context-menu.tsx";
 import { GearIcon, PlusIcon } from "../../base/icons.tsx";
 import { useLocale } from "../../base/locale.tsx";
 import { Dot } from "../../base/marks.tsx";
+import { AccountMenu } from "../account/account-menu.tsx";
 import { isConnected } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
@@ -13,15 +14,10 @@ import { useRowMenu } from "./row-menu.ts";
 import styles from "./sidebar.module.css";
 import { TaskList } from "./task-list.tsx";
 
-export function Sidebar({
-  hideButton,
-  footer,
-}: {
-  readonly hideButton: ReactNode;
-  readonly footer?: ReactNode;
-}) {
+export function Sidebar({ hideButton }: { readonly hideButton: ReactNode }) {
   const { t } = useLocale();
   const { tabs } = useWorkbench();
+  const hasSettings = useWorkbenchState((state) => state.settings !== undefined);
   return (
     <nav className={styles.sidebar} aria-label={t("wb.sidebar.navLabel")}>
       <div className={styles.strip}>
@@ -35,7 +31,7 @@ export function Sidebar({
         {t("wb.sidebar.newTask")}
       </Button>
       <Lists />
-      {footer ?? <SettingsFooter />}
+      {hasSettings ? <AccountMenu /> : <SettingsFooter />}
     </nav>
   );
 }

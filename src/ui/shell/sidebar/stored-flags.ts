@@ -1,17 +1,14 @@
-/** Small switches that a window keeps over restarts. */
-export function readStoredFlag(key: string, usual: boolean): boolean {
-  try {
-    const stored = localStorage.getItem(key);
-    return stored === null ? usual : stored === "1";
-  } catch {
-    return usual;
-  }
-}
+import { useState } from "react";
+import { readStored, writeStored } from "../../base/stored-text.ts";
 
-export function writeStoredFlag(key: string, value: boolean): void {
-  try {
-    localStorage.setItem(key, value ? "1" : "0");
-  } catch {
-    // The last one that was written holds next time.
-  }
+/** A small switch that a window keeps over restarts; off at first. */
+export function useStoredFlag(key: string): [boolean, (value: boolean) => void] {
+  const [value, setValue] = useState(() => readStored(key) === "1");
+  return [
+    value,
+    (next) => {
+      setValue(next);
+      writeStored(key, next ? "1" : "0");
+    },
+  ];
 }

@@ -28,7 +28,7 @@ import { formatAge } from "./format-age.ts";
 import type { RowMenuSlot } from "./row-menu.ts";
 import styles from "./sidebar.module.css";
 import { SidebarRow } from "./sidebar-row.tsx";
-import { readStoredFlag, writeStoredFlag } from "./stored-flags.ts";
+import { useStoredFlag } from "./stored-flags.ts";
 import {
   idsOf,
   isArchivedRow,
@@ -388,15 +388,4 @@ function StatusMark({ row, status }: Pick<TaskRowViewProps, "row" | "status">) {
   if (first.unread) return <Dot state="unread" label={t("wb.sidebar.unread")} />;
   const Icon = row.group ? FlagIcon : first.worktree ? LayersIcon : ChatIcon;
   return <Icon size={13} />;
-}
-
-function useStoredFlag(key: string): [boolean, (value: boolean) => void] {
-  const [value, setValue] = useState(() => readStoredFlag(key, false));
-  return [
-    value,
-    (next) => {
-      setValue(next);
-      writeStoredFlag(key, next);
-    },
-  ];
 }

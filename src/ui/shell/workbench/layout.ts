@@ -1,3 +1,5 @@
+import { readStored, writeStored } from "../../base/stored-text.ts";
+
 /** Sizes in page pixels. */
 export const widthLimits = {
   sidebar: { min: 200, max: 420, usual: 264 },
@@ -39,10 +41,10 @@ export function clampWidth(column: ColumnName, width: number): number {
 }
 
 export function loadLayout(): LayoutState {
-  const panelTab = read(panelTabKey);
+  const panelTab = readStored(panelTabKey);
   return {
     widths: loadWidths(),
-    sidebarShown: read(sidebarKey) !== "1",
+    sidebarShown: readStored(sidebarKey) !== "1",
     panelOpen: false,
     panelTab: panelTabs.find((tab) => tab === panelTab) ?? "review",
     isFullScreen: false,
@@ -52,7 +54,7 @@ export function loadLayout(): LayoutState {
 function loadWidths(): ColumnWidths {
   let saved: Partial<Record<ColumnName, unknown>>;
   try {
-    saved = JSON.parse(read(widthsKey) ?? "{}") ?? {};
+    saved = JSON.parse(readStored(widthsKey) ?? "{}") ?? {};
   } catch {
     return usualWidths;
   }
@@ -65,22 +67,6 @@ function loadWidths(): ColumnWidths {
   return { sidebar: width("sidebar"), panel: width("panel"), browser: width("browser") };
 }
 
-export const saveWidths = (widths: ColumnWidths): void => write(widthsKey, JSON.stringify(widths));
-export const saveSidebarShown = (isShown: boolean): void => write(sidebarKey, isShown ? "0" : "1");
-export const savePanelTab = (tab: PanelTab): void => write(panelTabKey, tab);
-
-function read(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
-}
-
-function write(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value);
-  } catch {
-    // The layout of the last write is used next time.
-  }
-}
+export const saveWidths = (widths: ColumnWidths): void => writeStored(widthsKey, JSON.stringify(widths));
+export const saveSidebarShown = (isShown: boolean): void => writeStored(sidebarKey, isShown ? "0" : "1");
+export const savePanelTab = (tab: PanelTab): void => writeStored(panelTabKey, tab);

@@ -1,4 +1,5 @@
 import { isRecord } from "../../../shared/is-record.ts";
+import { readStored, writeStored } from "../../base/stored-text.ts";
 import { isEditorTab, pinnedFirst, type TabContent, type WorkbenchTab } from "./tabs.ts";
 
 const storageKey = "orvane.tabs.v2";
@@ -25,11 +26,7 @@ export function saveTabs(tabs: readonly WorkbenchTab[], activeKey: string): void
     pinned: tabs.filter(({ pinned }) => pinned).map(({ key }) => key),
     active: activeKey,
   };
-  try {
-    localStorage.setItem(storageKey, JSON.stringify(saved));
-  } catch {
-    // The tabs of the last write are restored next time.
-  }
+  writeStored(storageKey, JSON.stringify(saved));
 }
 
 /** Tabs whose task, comparison or folder is gone are left out, one by one. */
@@ -37,7 +34,7 @@ export function loadSavedTabs(known: KnownTargets): SavedTabs {
   const nothing = { tabs: [], active: null };
   let saved: unknown;
   try {
-    saved = JSON.parse(localStorage.getItem(storageKey) ?? "null");
+    saved = JSON.parse(readStored(storageKey) ?? "null");
   } catch {
     return nothing;
   }

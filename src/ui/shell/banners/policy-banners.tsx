@@ -1,0 +1,66 @@
+import { useState } from "react";
+import type { PolicyBlock } from "../../../shared/settings/policy.ts";
+import { ShieldIcon } from "../../base/icons.tsx";
+import { useLocale } from "../../base/locale.tsx";
+import { usePolicy } from "../../base/policy.ts";
+import { readStored, writeStored } from "../../base/stored-text.ts";
+import { Banner } from "./banner.tsx";
+
+const dismissedKey = "orvane.policy.dismissedAnnouncement";
+/** What the main process says of a policy file that nobody can read. */
+const unreadableFile = "device-policy-unreadable";
+
+/** What the person's organisation has stopped, and what its administrator wants to tell. */
+export function PolicyBanners({ gatewayUrl }: { readonly gatewayUrl: string }) {
+  const { t } = useLocale();
+  const { block, announcement } = usePolicy();
+  const [dismissed, setDismissed] = useState(() => readStored(dismissedKey));
+  return (
+    <>
+      {block && <BlockBanner block={block} gatewayUrl={gatewayUrl} />}
+      {announcement && announcement.id !== dismissed && (
+        <Banner
+          tone={announcement.level === "warning" ? "warning" : "neutral"}
+          actions={
+            announcement.url ? [{ label: t("wb.policy.learnMore"), address: announcement.url }] : undefined
+          }
+          dismiss={{
+            label: t("wb.policy.dismiss"),
+            run() {
+              writeStored(dismissedKey, announcement.id);
+              setDismissed(announcement.id);
+            },
+          }}
+        >
+          <strong>{t("wb.policy.fromAdmin")}</strong> {announcement.text}
+        </Banner>
+      )}
+    </>
+  );
+}
+
+function BlockBanner({ block, gatewayUrl }: { readonly block: PolicyBlock; readonly gatewayUrl: string }) {
+  const { t } = useLocale();
+  const isUpdate = block.kind === "update";
+  const explain = () => {
+    if (block.message === unreadableFile) return t("wb.policy.deviceUnreadable");
+    return block.message || t(isUpdate ? "wb.policy.updateBody" : "wb.policy.stoppedBody");
+  };
+  return (
+    <Banner
+      tone="danger"
+      role="alert"
+      icon={<ShieldIcon size={14} />}
+      actions={
+        isUpdate
+          ? [{ label: t("wb.policy.download"), address: `${gatewayUrl.replace(/\/+$/, "")}/setup` }]
+          : undefined
+      }
+    >
+      <strong>
+        {isUpdate ? t("wb.policy.updateTitle", { version: block.version }) : t("wb.policy.stoppedTitle")}
+      </strong>{" "}
+      {explain()}
+    </Banner>
+  );
+}
