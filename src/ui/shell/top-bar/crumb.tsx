@@ -1,0 +1,61 @@
+import { FolderIcon, LayersIcon, ServerIcon } from "../../base/icons.tsx";
+import { useLocale } from "../../base/locale.tsx";
+import {
+  activeThread,
+  hasEnvironmentMismatch,
+  hasLiveWorktree,
+  lastSegment,
+  projectEntry,
+  remoteLocation,
+  workingFolder,
+} from "../workbench/derived.ts";
+import { useWorkbenchState } from "../workbench/use-workbench.ts";
+import styles from "./top-bar.module.css";
+
+/** The folder in which the shown task works, or the next one will. */
+export function Crumb() {
+  const { t } = useLocale();
+  const folder = useWorkbenchState(workingFolder);
+  const remote = useWorkbenchState(remoteLocation);
+  const summary = useWorkbenchState((state) => activeThread(state)?.summary);
+  const project = useWorkbenchState(projectEntry);
+  const noFolder = useWorkbenchState((state) => state.noFolder);
+  const connections = useWorkbenchState((state) => state.settings?.sshConnections);
+  const environment = useWorkbenchState((state) => state.environment);
+  const hasMismatch = useWorkbenchState(hasEnvironmentMismatch);
+
+  if (folder) {
+    const isCopy = summary !== undefined && hasLiveWorktree(summary);
+    const name = summary?.noFolder ? t("wb.sidebar.noFolder") : (project?.name ?? lastSegment(folder));
+    const Icon = isCopy ? LayersIcon : FolderIcon;
+    return (
+      <span className={styles.crumb} title={folder}>
+        <Icon size={13} />
+        <span>{isCopy ? `${name} · ${t("wb.app.worktreeSuffix")}` : name}</span>
+      </span>
+    );
+  }
+  if (remote) {
+    const connection = connections?.find(({ id }) => id === remote.connectionId);
+    return (
+      <span className={styles.crumb} title={`${connection?.host ?? ""}:${remote.path}`}>
+        <ServerIcon size={13} />
+        <span>{`${lastSegment(remote.path)} · ${connection?.name ?? remote.connectionId}`}</span>
+      </span>
+    );
+  }
+  if (noFolder && !summary) {
+    return (
+      <span className={styles.crumb}>
+        <FolderIcon size={13} />
+        <span>{t("wb.sidebar.noFolder")}</span>
+      </span>
+    );
+  }
+  const isChoosing = hasMismatch && environment !== "local";
+  return (
+    <span className={styles.muted}>
+      {t(isChoosing ? "wb.app.remoteFolderPlaceholder" : "wb.app.noProjectSelected")}
+    </span>
+  );
+}
