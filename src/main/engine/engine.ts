@@ -18,6 +18,7 @@ import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { SystemNotice } from "../core/system/notices.ts";
 import { Approvals } from "./approvals/approvals.ts";
 import { reviewStep } from "./approvals/review-step.ts";
+import { ingestAttachments } from "./attachments/ingest-attachments.ts";
 import { closeEngine } from "./close-engine.ts";
 import type { EngineContext } from "./engine-context.ts";
 import type { EngineParts } from "./engine-parts.ts";
@@ -147,6 +148,7 @@ export function createEngine(options: EngineOptions): Engine {
   const context: EngineContext = {
     limits,
     hooks,
+    attachments: { ingest: (thread, paths) => ingestAttachments(context, thread, paths) },
     tools: { toolsFor: async (thread, session) => toolsFor(context, thread, session) },
     ...options,
     approvals: gate,

@@ -1,0 +1,84 @@
+import { realpath, stat } from "node:fs/promises";
+import { basename, isAbsolute, relative } from "node:path";
+import { isInside } from "../../../shared/node/paths.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { isKeptFromAgents } from "../../workspace/guard/guard.ts";
+import { ignorePatternsFor } from "../../workspace/guard/ignore-files.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { IngestedAttachments } from "../engine-parts.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { attachmentKindOf } from "./attachment-kind.ts";
+import { attachmentsFolder, hideFromGit } from "./attachments-folder.ts";
+import { copyInto } from "./copy-into.ts";
+import { type AttachedFile, describeAttachment, sizeText } from "./describe-attachment.ts";
+import { type RunTool, runMediaTool } from "./media-facts.ts";
+
+type FoundFile = Omit<AttachedFile, "shownPath">;
+
+/**
+ * Reads the files that come with a message, and brings those from elsewhere to where the agent works. Nothing is
+ * brought there when one of them can't be sent.
+ */
+export async function ingestAttachments(
+  { settings }: Pick<EngineContext, "settings">,
+  thread: LiveThread,
+  paths: readonly string[],
+  run: RunTool = runMediaTool(process.platform, thread.run?.signal),
+): Promise<IngestedAttachments> {
+  const { maxAttachments, maxAttachmentMB, orvaneIgnorePatterns } = settings.prefs();
+  const { cwd, projectPath } = thread.summary;
+  const patterns = await ignorePatternsFor(orvaneIgnorePatterns, projectPath, cwd);
+  const files: FoundFile[] = [];
+  for (const path of paths.slice(0, maxAttachments)) {
+    const file = isAbsolute(path) ? await findFile(path) : undefined;
+    if (!file) continue;
+    if (await isKeptFromAgents(path, cwd, patterns)) {
+      throw new Error(`${file.name}: ${translate("core.orvaneignore.denyReason")}`);
+    }
+    if (file.size > maxAttachmentMB * 1024 ** 2) {
+      const size = sizeText(file.size);
+      const fault = { name: file.name, size, limitMb: maxAttachmentMB };
+      throw new Error(translate("core.attachments.fileTooLarge", fault));
+    }
+    files.push(file);
+  }
+  if (files.length === 0) return { metas: [], text: "" };
+
+  const shownPaths = await bringIn(cwd, files);
+  const descriptions: string[] = [];
+  for (const [index, file] of files.entries()) {
+    descriptions.push(await describeAttachment({ ...file, shownPath: shownPaths[index] ?? file.path }, run));
+  }
+  return {
+    metas: files.map(({ name, kind, size }) => ({ name, kind, size })),
+    text: ["\n", introduction, ...descriptions].join("\n"),
+  };
+}
+
+const introduction =
+  "Kullanıcının eklediği dosyalar (yollar proje klasörüne göre; ses/video gibi dosyaları gerekirse komutlarla işleyebilirsin):";
+
+/** Nothing when there is no file: a folder, or something that was deleted meanwhile. */
+async function findFile(path: string): Promise<FoundFile | undefined> {
+  const status = await stat(path).catch(() => undefined);
+  if (!status?.isFile()) return undefined;
+  return {
+    path: await realpath(path),
+    name: basename(path),
+    kind: attachmentKindOf(path),
+    size: status.size,
+  };
+}
+
+/** Answers the files' paths as the agent sees them from its folder. */
+async function bringIn(cwd: string, files: readonly FoundFile[]): Promise<readonly string[]> {
+  const root = await realpath(cwd);
+  const isAnyOutside = files.some(({ path }) => !isInside(root, path));
+  const folder = isAnyOutside ? await attachmentsFolder(cwd) : root;
+  const places: string[] = [];
+  for (const { path, name } of files) {
+    places.push(relative(root, isInside(root, path) ? path : await copyInto(folder, path, name)));
+  }
+  if (isAnyOutside) await hideFromGit(cwd, folder);
+  return places;
+}
