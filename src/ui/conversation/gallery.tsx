@@ -1,9 +1,10 @@
-import { StrictMode, useEffect, useState } from "react";
+import { type ReactNode, StrictMode, useEffect, useState } from "react";
 import { createRoot } from "react-dom/client";
 import type { ThreadItem } from "../../shared/threads/thread-items.ts";
 import "../base/theme.css";
 import { LocaleProvider } from "../base/locale.tsx";
 import styles from "./gallery.module.css";
+import { RaceGallery, StripsGallery } from "./gallery-strips.tsx";
 import {
   type GalleryThread,
   galleryRoot,
@@ -24,6 +25,10 @@ Object.assign(window, {
     undoMoves: async () => ({ ok: true, restored: 2, problems: [] }),
     readFile: async () => ({ ok: false, error: "There are no files here." }),
     revealPath: async () => ({ ok: true }),
+    reconnectThread: async () => ({ ok: false, error: "No route to host." }),
+    worktreePending: async () => ({ ok: true, files: 2 }),
+    getReview: async () => ({ files: [1, 2].map((additions) => ({ additions, deletions: 1 })) }),
+    applyWorktree: async () => ({ ok: true, files: 2 }),
   },
 });
 
@@ -33,17 +38,26 @@ function Gallery() {
     <div className={styles.page}>
       {!options.has("plain") && (
         <nav className={styles.names}>
-          {[...Object.keys(galleryThreads), ...Object.keys(longThreads)].map((each) => (
-            <button key={each} type="button" aria-current={each === name} onClick={() => setName(each)}>
-              {each}
-            </button>
-          ))}
+          {[...Object.keys(galleryThreads), ...Object.keys(longThreads), ...Object.keys(others)].map(
+            (each) => (
+              <button key={each} type="button" aria-current={each === name} onClick={() => setName(each)}>
+                {each}
+              </button>
+            ),
+          )}
         </nav>
       )}
-      <Conversation key={name} name={name} />
+      {others[name]?.() ?? <Conversation key={name} name={name} />}
     </div>
   );
 }
+
+const others: Readonly<Record<string, () => ReactNode>> = {
+  strips: () => <StripsGallery running={false} />,
+  "strips of a run": () => <StripsGallery running />,
+  "two compared": () => <RaceGallery count={2} />,
+  "five compared": () => <RaceGallery count={5} />,
+};
 
 /** Made before it is shown: the main process has it ready too. */
 const longThreads: Readonly<Record<string, readonly (readonly ThreadItem[])[]>> = {

@@ -64,7 +64,7 @@ export function PlanCard({ running, readOnly = false, onExecutePlan, ...props }:
       >
         <strong>{t("panel.plan.title")}</strong>
         <span className={styles.summary}>
-          {isDone ? t("panel.plan.completed") : (current?.title ?? progress)}
+          <bdi>{isDone ? t("panel.plan.completed") : (current?.title ?? progress)}</bdi>
         </span>
         {(isDone || current) && <span className={styles.progress}>{progress}</span>}
       </StripHead>

@@ -116,7 +116,7 @@ function StepTitle({ step, index, isEditable, onChange }: PlanStepRowProps) {
 
   const text = (
     <>
-      {title}
+      <bdi>{title}</bdi>
       {detail && <span className={styles.hasDetail}> · {t("panel.fixes.plan.hasDetail")}</span>}
     </>
   );

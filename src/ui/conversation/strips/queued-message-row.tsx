@@ -29,7 +29,7 @@ export function QueuedMessageRow(props: QueuedMessageRowProps) {
   return (
     <li className={styles.message}>
       <span className={styles.position}>{index + 1}.</span>
-      <span className={styles.prompt} title={prompt}>
+      <span className={styles.prompt} dir="auto" title={prompt}>
         {prompt}
       </span>
       {attachments > 0 && (

@@ -133,7 +133,7 @@ function Queue(props: QueueProps) {
         </ol>
       ) : (
         <button type="button" className={styles.next} title={first?.prompt} onClick={onToggle}>
-          <span>{t("panel.queue.next")}</span> {first?.prompt}
+          <span>{t("panel.queue.next")}</span> <bdi>{first?.prompt}</bdi>
         </button>
       )}
     </>

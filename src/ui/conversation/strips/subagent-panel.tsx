@@ -76,7 +76,7 @@ function SubagentRow({ subagent, isShown, onToggle, onStop }: SubagentRowProps) 
           aria-expanded={output ? isShown : undefined}
           onClick={onToggle}
         >
-          <span>{task}</span>
+          <span dir="auto">{task}</span>
           <small>
             {t("panel.subagent.itemMeta", {
               status: t(`panel.subagent.status.${status}`),

@@ -13,13 +13,17 @@ export interface TaskColumnProps {
 /** What stands below a task's conversation. */
 export function TaskColumn({ threadId, composer }: TaskColumnProps) {
   return (
-    <div className={styles.column}>
-      <TaskSubagents threadId={threadId} />
-      <TaskPlan threadId={threadId} />
-      <TaskQueue threadId={threadId} />
-      <SendError />
-      <TaskConnection threadId={threadId} />
-      <TaskComposer ref={composer} threadId={threadId} />
-    </div>
+    <>
+      <div className={styles.strips}>
+        <TaskSubagents threadId={threadId} />
+        <TaskPlan threadId={threadId} />
+        <TaskQueue threadId={threadId} />
+      </div>
+      <div className={styles.column}>
+        <SendError />
+        <TaskConnection threadId={threadId} />
+        <TaskComposer ref={composer} threadId={threadId} />
+      </div>
+    </>
   );
 }
