@@ -1,0 +1,65 @@
+import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import type { RemoteChange, RemoteFiles } from "./remote-files.ts";
+
+export interface MirroredFile {
+  /** Absolute, on the server. */
+  readonly path: string;
+  readonly movedFrom?: string;
+}
+
+/**
+ * Has files of a server edited as if they lay on this computer: `edit` works on copies in a folder, below which
+ * each has its whole path. What it changes goes back to the server once all of it has succeeded.
+ */
+export async function editInMirror(
+  files: RemoteFiles,
+  touched: readonly MirroredFile[],
+  signal: AbortSignal,
+  edit: (mirror: string) => Promise<string>,
+): Promise<string> {
+  const mirror = await realpath(await mkdtemp(join(tmpdir(), "tavrino-remote-")));
+  try {
+    const before = new Map<string, Buffer | undefined>();
+    for (const { path } of touched) {
+      if (before.has(path)) continue;
+      const content = await files.read(path, signal);
+      before.set(path, content);
+      if (!content) continue;
+      await mkdir(dirname(join(mirror, path)), { recursive: true });
+      await writeFile(join(mirror, path), content);
+    }
+    const answer = await edit(mirror);
+    signal.throwIfAborted();
+
+    const changes: RemoteChange[] = [];
+    for (const [path, old] of before) {
+      const content = await readIfThere(join(mirror, path));
+      if (content === old || (content && old?.equals(content))) continue;
+      const movedFrom = touched.find((file) => file.path === path && file.movedFrom)?.movedFrom;
+      changes.push({ path, content, ...(movedFrom && { movedFrom }) });
+    }
+    if (changes.length > 0) await files.change(changes, signal);
+    return withoutMirror(answer, mirror);
+  } catch (error) {
+    if (error instanceof Error && error.message.includes(mirror)) {
+      throw new Error(withoutMirror(error.message, mirror), { cause: error });
+    }
+    throw error;
+  } finally {
+    await rm(mirror, { recursive: true, force: true });
+  }
+}
+
+/** Agents read of paths on the server only. */
+const withoutMirror = (text: string, mirror: string) => text.replaceAll(mirror, "");
+
+async function readIfThere(path: string): Promise<Buffer | undefined> {
+  try {
+    return await readFile(path);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    throw error;
+  }
+}

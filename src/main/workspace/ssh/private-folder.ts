@@ -1,0 +1,27 @@
+import { chmod, lstat, mkdir, mkdtemp } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+
+/** Where ssh keeps the sockets of shared connections; their addresses must be short. */
+export const usualControlFolder = join(
+  process.platform === "win32" ? tmpdir() : "/tmp",
+  `tavrino-ssh-${process.getuid?.() ?? "u"}`,
+);
+
+/**
+ * The folder, if nobody but this person can have put anything into it, or else a fresh one: in a folder for
+ * everybody, anyone can be the first to make one with this name.
+ */
+export async function privateFolder(path: string): Promise<string> {
+  await mkdir(path, { recursive: true, mode: 0o700 }).catch(ignoreExisting);
+  const status = await lstat(path);
+  const isOurs = status.isDirectory() && status.uid === (process.getuid?.() ?? status.uid);
+  const isOpenToOthers = process.platform !== "win32" && (status.mode & 0o022) !== 0;
+  if (!isOurs || isOpenToOthers) return mkdtemp(`${path}-`);
+  if ((status.mode & 0o077) !== 0) await chmod(path, 0o700);
+  return path;
+}
+
+function ignoreExisting(error: NodeJS.ErrnoException): void {
+  if (error.code !== "EEXIST") throw error;
+}

@@ -1,0 +1,147 @@
+import { randomUUID } from "node:crypto";
+import { join, posix } from "node:path";
+import {
+  CommandExitError,
+  CommandOutput,
+  truncateCommandOutput,
+} from "../../../agent/tools/command-output.ts";
+import { editorExecutor } from "../../../agent/tools/editor-executor.ts";
+import { patchExecutor } from "../../../agent/tools/patch/patch-executor.ts";
+import type { CommandInput, ToolExecutors } from "../../../agent/tools/tool-executors.ts";
+import type { SshConnection } from "../../../shared/projects/ssh.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { type PatchHeader, patchHeaders } from "../../../shared/threads/patch-text.ts";
+import { editInMirror, type MirroredFile } from "./edit-in-mirror.ts";
+import { RemoteFiles } from "./remote-files.ts";
+import { shellQuote } from "./shell-quote.ts";
+import { sliceLines } from "./slice-lines.ts";
+import { type SshClient, withoutSharingNotes } from "./ssh-client.ts";
+
+const commandMinutes = 30;
+const searchMs = 120_000;
+const endMs = 10_000;
+
+const searchScript = `cd -- "$1" || exit 1
+if command -v rg >/dev/null 2>&1
+then rg -n --no-heading --color never -S -m 50 -- "$2" .
+else grep -rnIE --exclude-dir=.git --exclude-dir=node_modules -m 50 -- "$2" .
+fi </dev/null | head -n 400`;
+
+/**
+ * Ends all processes with a mark in their command line, as the shell has it, or in their environment, as what it
+ * starts inherits it. The shell goes first, or it would go on with its next command. The mark comes in two parts,
+ * so that this script doesn't have it. On systems without /proc, commands only lose their connection.
+ */
+const endScript = `for signal in TERM KILL; do
+  for file in $(grep -ls "$1$2" /proc/[0-9]*/cmdline /proc/[0-9]*/environ); do
+    process=\${file#/proc/}
+    kill -s $signal "\${process%/*}"
+  done 2>/dev/null
+  [ $signal = KILL ] || sleep 1
+done`;
+
+/** The tools of an agent whose project is a folder on a server. */
+export function remoteExecutors(client: SshClient, connection: SshConnection, root: string): ToolExecutors {
+  const files = new RemoteFiles(client, connection);
+
+  async function bash(input: CommandInput, signal: AbortSignal): Promise<string> {
+    const mark = [randomUUID(), randomUUID()] as const;
+    const output = { stdout: new CommandOutput(), stderr: new CommandOutput() };
+    // Each part on a line of its own: were the folder gone, the rest of a line could run in another one.
+    const command = `cd -- ${shellQuote(root)} || exit 1\nexport AGENT_COMMAND_ID=${mark.join("")}\n${commandLine(input)}`;
+    const { code, ended } = await client.run(connection, command, {
+      signal,
+      timeoutMs: commandMinutes * 60_000,
+      onOutput: (chunk, stream) => output[stream].add(chunk),
+    });
+    if (ended !== "exit") {
+      // The server does not end what it runs when nobody listens any more.
+      await client.runScript(connection, endScript, mark, { timeoutMs: endMs }).catch(() => {});
+    }
+    signal.throwIfAborted();
+    const notes = ended === "timeout" ? `[Ended after ${commandMinutes} minutes, the time limit.]` : "";
+    const parts = [output.stdout.take(), withoutSharingNotes(output.stderr.take()), notes];
+    const text = truncateCommandOutput(parts.filter(Boolean).join("\n"));
+    if (code !== 0) throw new CommandExitError(code, text);
+    return text;
+  }
+
+  /** Answers where on the server the paths lie that an agent names. */
+  async function locator(paths: readonly string[]): Promise<(path: string) => string> {
+    const home = paths.some(isBelowHome) ? await client.home(connection) : "";
+    return (path) => posix.resolve(root, isBelowHome(path) ? `${home}${path.slice(1)}` : path);
+  }
+
+  return {
+    bash: (input, _, { abortSignal }) => bash(input, abortSignal),
+
+    async readFile({ path: given, start_line, end_line }, { abortSignal }) {
+      const path = (await locator([given]))(given);
+      const content = await files.read(path, abortSignal);
+      if (!content) throw new Error(translate("core.ssh.errors.readFailed", { path }));
+      if (content.includes(0)) throw new Error(translate("core.ssh.errors.binaryFile", { path }));
+      return sliceLines(content.toString(), start_line, end_line);
+    },
+
+    async search(pattern, _, { abortSignal: signal }) {
+      const options = { signal, timeoutMs: searchMs };
+      const { code, stdout, stderr } = await client.runScript(
+        connection,
+        searchScript,
+        [root, pattern],
+        options,
+      );
+      if (code !== 0) {
+        throw new Error(translate("core.ssh.errors.folderMissing", { path: root, name: connection.name }));
+      }
+      const found = truncateCommandOutput(stdout.toString()).trim();
+      // Such as what is wrong with the pattern.
+      return found || [translate("core.ssh.noMatches"), stderr.trim()].filter(Boolean).join("\n");
+    },
+
+    async editor(input, _, { abortSignal }) {
+      const path = (await locator([input.path]))(input.path);
+      return editInMirror(files, [{ path }], abortSignal, (mirror) =>
+        editorExecutor({ ...input, path: join(mirror, path) }, mirror, { abortSignal }),
+      );
+    },
+
+    async applyPatch({ input: patch }, _, { abortSignal }) {
+      const headers = patch.split("\n").flatMap((line) => headerIn(line) ?? []);
+      const locate = await locator(headers.map(({ path }) => path));
+      return editInMirror(files, touchedFiles(headers, locate), abortSignal, (mirror) => {
+        const input = withPaths(patch, (path) => join(mirror, locate(path)));
+        return patchExecutor({ input }, mirror, { abortSignal });
+      });
+    },
+  };
+}
+
+const isBelowHome = (path: string) => path === "~" || path.startsWith("~/");
+
+const commandLine = (input: CommandInput): string =>
+  typeof input === "string" ? input : [input.command, ...(input.args ?? []).map(shellQuote)].join(" ");
+
+function touchedFiles(
+  headers: readonly PatchHeader[],
+  locate: (path: string) => string,
+): readonly MirroredFile[] {
+  return headers.map(({ action, path }, index) => {
+    const from = action === "Move" ? headers[index - 1] : undefined;
+    return { path: locate(path), ...(from && { movedFrom: locate(from.path) }) };
+  });
+}
+
+/** Every path that the patch names becomes another one, also those that lead out of the project. */
+const withPaths = (patch: string, move: (path: string) => string): string =>
+  patch
+    .split("\n")
+    .map((line) => {
+      const header = headerIn(line);
+      if (!header) return line;
+      const { action, path } = header;
+      return `*** ${action === "Move" ? "Move to" : `${action} File`}: ${move(path)}`;
+    })
+    .join("\n");
+
+const headerIn = (line: string) => (line.startsWith("*** ") ? patchHeaders(line)[0] : undefined);

@@ -1,0 +1,46 @@
+import type { SshConnection } from "../../../shared/projects/ssh.ts";
+
+export interface SshPaths {
+  /** Connections are shared through sockets in this folder. */
+  readonly controlFolder: string;
+  /** The keys of servers that the person has confirmed in the application. */
+  readonly knownHosts: string;
+}
+
+/** What ssh is told of a connection. It asks nothing, and takes no key that is not known. */
+export function sshOptions(
+  { port, identityFile }: Pick<SshConnection, "port" | "identityFile">,
+  { controlFolder, knownHosts }: SshPaths,
+): readonly string[] {
+  const settings = [
+    "BatchMode=yes",
+    "ConnectTimeout=10",
+    "ServerAliveInterval=15",
+    "ServerAliveCountMax=3",
+    "ControlMaster=auto",
+    `ControlPath=${literal(controlFolder)}/%C`,
+    "ControlPersist=600",
+    `UserKnownHostsFile="${literal(knownHosts)}" ~/.ssh/known_hosts`,
+    "StrictHostKeyChecking=yes",
+    "LogLevel=ERROR",
+  ];
+  const identity = identityFile?.trim();
+  return [
+    ...settings.flatMap((setting) => ["-o", setting]),
+    ...(port === undefined ? [] : ["-p", String(port)]),
+    ...(identity ? ["-i", identity, "-o", "IdentitiesOnly=yes"] : []),
+  ];
+}
+
+/** Ssh reads "%" as the beginning of a token. */
+const literal = (path: string) => path.replaceAll("%", "%%");
+
+export function sshTarget({ user, host }: Pick<SshConnection, "user" | "host">): string {
+  const name = user?.trim();
+  return name ? `${name}@${host.trim()}` : host.trim();
+}
+
+export function isInvalidRemotePath(path: string): boolean {
+  const text = path.trim();
+  return text.length > 4096 || /[\0\r\n]/.test(text) || !/^(?:\/|~$|~\/)/.test(text);
+}

@@ -1,0 +1,110 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { connect, createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { runChild } from "../../src/shared/node/run-child.ts";
+import { waitFor } from "./wait-for.ts";
+
+/** A real SSH server on this computer, with keys and a home folder of its own. */
+export class SshServer {
+  readonly port: number;
+  /** Whoever has this key may come in. */
+  readonly identityFile: string;
+  /** The home folder of whoever comes in; an empty one. */
+  readonly home: string;
+  private readonly folder: string;
+  private process: ChildProcess | undefined;
+
+  static async start(): Promise<SshServer> {
+    const server = new SshServer(await mkdtemp(join(tmpdir(), "ssh-server-")), await freePort());
+    await mkdir(server.home);
+    await makeKey(server.identityFile);
+    // The server insists on this folder when an administrator starts it.
+    if (process.getuid?.() === 0) await mkdir("/run/sshd", { recursive: true });
+    await server.renewHostKey();
+    return server;
+  }
+
+  private constructor(folder: string, port: number) {
+    this.folder = folder;
+    this.port = port;
+    this.identityFile = join(folder, "identity");
+    this.home = join(folder, "home");
+  }
+
+  /** As after a new installation, or as somebody else's server at the same address would be. */
+  async renewHostKey(): Promise<void> {
+    await this.stop();
+    const key = join(this.folder, "host-key");
+    await rm(key, { force: true });
+    await makeKey(key);
+    await this.run(key);
+  }
+
+  /** Ends the server and with it every connection. */
+  async stop(): Promise<void> {
+    const { process: server } = this;
+    this.process = undefined;
+    if (!server?.pid) return;
+    const children = await readFile(`/proc/${server.pid}/task/${server.pid}/children`, "latin1");
+    const ended = once(server, "exit");
+    for (const id of [server.pid, ...children.split(" ").filter(Boolean).map(Number)]) process.kill(id);
+    await ended;
+  }
+
+  async restart(): Promise<void> {
+    await this.stop();
+    await this.run(join(this.folder, "host-key"));
+  }
+
+  async close(): Promise<void> {
+    await this.stop();
+    await rm(this.folder, { recursive: true, force: true });
+  }
+
+  private async run(hostKey: string): Promise<void> {
+    const configuration = join(this.folder, "configuration");
+    const settings = {
+      Port: this.port,
+      ListenAddress: "127.0.0.1",
+      HostKey: hostKey,
+      AuthorizedKeysFile: `${this.identityFile}.pub`,
+      PidFile: "none",
+      StrictModes: "no",
+      UsePAM: "no",
+      PasswordAuthentication: "no",
+      KbdInteractiveAuthentication: "no",
+      SetEnv: `HOME=${this.home}`,
+    };
+    const lines = Object.entries(settings).map(([name, value]) => `${name} ${value}\n`);
+    await writeFile(configuration, lines.join(""));
+    this.process = spawn("/usr/sbin/sshd", ["-D", "-e", "-f", configuration], { stdio: "ignore" });
+    await waitFor("the SSH server", () => accepts(this.port));
+  }
+}
+
+async function makeKey(path: string): Promise<void> {
+  const { code, stderr } = await runChild("ssh-keygen", ["-q", "-t", "ed25519", "-N", "", "-f", path]);
+  if (code !== 0) throw new Error(stderr.toString());
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const address = server.address();
+  server.close();
+  await once(server, "close");
+  return typeof address === "object" && address ? address.port : 0;
+}
+
+const accepts = (port: number): Promise<boolean> =>
+  new Promise((resolve) => {
+    const socket = connect(port, "127.0.0.1");
+    socket.once("error", () => resolve(false));
+    socket.once("connect", () => {
+      socket.destroy();
+      resolve(true);
+    });
+  });
