@@ -1,22 +1,39 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useId, useRef } from "react";
 import { createPortal } from "react-dom";
 import { joinClasses } from "./join-classes.ts";
 import styles from "./modal.module.css";
 import { focusable, useReturnFocus } from "./return-focus.ts";
 
-export interface ModalProps {
+export interface ModalProps extends Omit<ModalFrameProps, "titleId"> {
   readonly title: string;
+}
+
+export function Modal({ title, className, children, ...frame }: ModalProps) {
+  const titleId = useId();
+  return (
+    <ModalFrame titleId={titleId} className={joinClasses(styles.dialog, className)} {...frame}>
+      <h2 id={titleId} className={styles.title}>
+        {title}
+      </h2>
+      {children}
+    </ModalFrame>
+  );
+}
+
+export interface ModalFrameProps {
+  /** Of the element that names the dialog. */
+  readonly titleId: string;
   /** An alert interrupts: a screen reader reads its body at once. */
   readonly role?: "dialog" | "alertdialog";
-  readonly className?: string;
+  readonly className?: string | undefined;
   /** Escape, and a press on what lies behind the dialog. Absent while the dialog must not go away. */
   readonly onCancel?: (() => void) | undefined;
   readonly children: ReactNode;
 }
 
-/** Holds the focus while it is open and hands it back to where it was. */
-export function Modal({ title, role = "dialog", className, onCancel, children }: ModalProps) {
-  const titleId = useId();
+/** A dialog without a look of its own. Holds the focus while it is open and hands it back to where it was. */
+export function ModalFrame({ titleId, role = "dialog", className, onCancel, children }: ModalFrameProps) {
+  const backdrop = useRef<HTMLDivElement>(null);
   const dialog = useRef<HTMLDivElement>(null);
   useReturnFocus();
 
@@ -26,7 +43,7 @@ export function Modal({ title, role = "dialog", className, onCancel, children }:
     (element.querySelector<HTMLElement>("[data-autofocus]") ?? element).focus();
   }, []);
 
-  const onKeyDown = (event: KeyboardEvent) => {
+  const onKeyDown = (event: Pick<KeyboardEvent, KeyFields>) => {
     if (event.key === "Escape" && !event.defaultPrevented) {
       event.preventDefault();
       event.stopPropagation();
@@ -36,9 +53,21 @@ export function Modal({ title, role = "dialog", className, onCancel, children }:
     }
   };
 
+  // A control that is disabled or removed while it has the focus leaves it to the page.
+  const onKeyOfPage = useEffectEvent((event: globalThis.KeyboardEvent) => {
+    const isOnTop = [...document.querySelectorAll(".modal-backdrop")].at(-1) === backdrop.current;
+    if (event.target === document.body && isOnTop) onKeyDown(event);
+  });
+  useEffect(() => {
+    const listener = (event: globalThis.KeyboardEvent) => onKeyOfPage(event);
+    window.addEventListener("keydown", listener);
+    return () => window.removeEventListener("keydown", listener);
+  }, []);
+
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: the backdrop only repeats what Escape does
     <div
+      ref={backdrop}
       className={joinClasses("modal-backdrop", styles.backdrop)}
       onMouseDown={(event) => event.target === event.currentTarget && onCancel?.()}
       onKeyDown={onKeyDown}
@@ -50,11 +79,8 @@ export function Modal({ title, role = "dialog", className, onCancel, children }:
         aria-modal="true"
         aria-labelledby={titleId}
         tabIndex={-1}
-        className={joinClasses(styles.dialog, className)}
+        className={className}
       >
-        <h2 id={titleId} className={styles.title}>
-          {title}
-        </h2>
         {children}
       </div>
     </div>,
@@ -62,11 +88,13 @@ export function Modal({ title, role = "dialog", className, onCancel, children }:
   );
 }
 
+type KeyFields = "key" | "shiftKey" | "defaultPrevented" | "preventDefault" | "stopPropagation";
+
 export function ModalActions({ children }: { readonly children: ReactNode }) {
   return <div className={styles.actions}>{children}</div>;
 }
 
-function keepFocusInside(event: KeyboardEvent, dialog: HTMLElement | null): void {
+function keepFocusInside(event: Pick<KeyboardEvent, KeyFields>, dialog: HTMLElement | null): void {
   const stops = [...(dialog?.querySelectorAll<HTMLElement>(focusable) ?? [])];
   const edge = event.shiftKey ? stops[0] : stops.at(-1);
   const opposite = event.shiftKey ? stops.at(-1) : stops[0];

@@ -2,16 +2,11 @@ import type { Account } from "../../../shared/account/account.ts";
 import { planDisplayName, subscriptionInfo, subscriptionPercentLeft } from "../../../shared/account/plan.ts";
 import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
 import { formatPercent } from "../../../shared/texts/numbers.ts";
-import { bcp47Tag, translate } from "../../../shared/texts/translate.ts";
-import { hostOf } from "../../base/host-of.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { describePerson, type PersonDescription } from "../../base/describe-person.ts";
 
 /** Who is signed in, in the few words that there is room for. */
-export interface AccountDescription {
-  readonly name: string;
-  readonly email: string | undefined;
-  readonly host: string;
-  /** One letter for the picture. */
-  readonly initial: string;
+export interface AccountDescription extends PersonDescription {
   /** "Pro plan · 68% left"; empty when nobody knows. */
   readonly plan: string;
   /** What is left of a subscription. */
@@ -19,20 +14,14 @@ export interface AccountDescription {
 }
 
 export function describeAccount(
-  { gatewayUrl, signedInAs }: Pick<PublicSettings, "gatewayUrl" | "signedInAs">,
+  settings: Pick<PublicSettings, "gatewayUrl" | "signedInAs">,
   account: Account | undefined,
 ): AccountDescription {
-  const host = hostOf(gatewayUrl.replace(/\/+$/, ""));
-  const email = signedInAs?.email || undefined;
-  const name = signedInAs?.name || email || host;
   const percent = subscriptionPercentLeft(subscriptionInfo(account));
   const left = percent === null ? undefined : formatPercent(percent);
   const plan = planLabel(account);
   return {
-    name,
-    email,
-    host,
-    initial: (name.match(/./u)?.[0] ?? "?").toLocaleUpperCase(bcp47Tag()),
+    ...describePerson(settings),
     plan: plan && left ? translate("wb.account.planWithUsage", { plan, percent: left }) : plan,
     left,
   };

@@ -1,5 +1,6 @@
 import type { ShortcutGroup } from "../../../shared/settings/shortcuts.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { foldSearchText } from "../../base/fold-search-text.ts";
 import type { CommandEntry } from "../workbench/commands.ts";
 
 const groupLabels = {
@@ -10,14 +11,6 @@ const groupLabels = {
 } as const satisfies Record<ShortcutGroup, string>;
 
 export const commandGroupLabel = (group: ShortcutGroup): string => translate(groupLabels[group]);
-
-/** Letters compare without their accents, and the Turkish dotted and dotless i as one. */
-export const foldSearchText = (text: string): string =>
-  text
-    .toLocaleLowerCase("tr")
-    .normalize("NFD")
-    .replace(/[\u0300-\u036f]/g, "")
-    .replaceAll("ı", "i");
 
 /** The lower the better; -1 for no match. A title's beginning counts most, scattered letters least. */
 export function commandScore(
