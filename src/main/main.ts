@@ -41,6 +41,7 @@ import { systemHandlers } from "./handlers/system.ts";
 import { threadHandlers } from "./handlers/threads.ts";
 import { windowHandlers } from "./handlers/windows.ts";
 import { isInSensitiveFolder } from "./workspace/guard/guard.ts";
+import { SshRemote } from "./workspace/ssh/ssh-remote.ts";
 
 /* Every service of the main process, in the order in which they start. */
 
@@ -164,11 +165,14 @@ const account = new AccountMonitor({
 
 const signIn = new BrowserSignIn({ openAddress: desktop.openAddress });
 
+const ssh = new SshRemote(settings.sshDir);
+
 const engine = createEngine({
   settings,
   emit: broadcast,
   notify: (notice) => system.notify(notice),
   trash: desktop.trash,
+  ssh,
   models: () => models.current(),
   refreshModels: models.refresh,
   // What it cost shows at once; without an answer the next poll tells.

@@ -5,6 +5,7 @@ import type { Broadcast } from "../core/broadcast.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { SystemNotice } from "../core/system/notices.ts";
 import type { EngineParts } from "./engine-parts.ts";
+import type { RemoteThreads } from "./remote/remote-threads.ts";
 import type { ModelCooldowns } from "./requests/model-cooldowns.ts";
 import type { RefusedImages } from "./requests/refused-images.ts";
 import type { RunOutcome } from "./runs/run-outcome.ts";
@@ -19,6 +20,8 @@ export interface EngineContext extends EngineParts {
   readonly settings: SettingsStore;
   readonly threads: ThreadRecords;
   readonly runtime: Runtime;
+  /** remote/ has agents work on a server. */
+  readonly remote: RemoteThreads;
   readonly emit: Broadcast;
   readonly notify: (notice: SystemNotice) => void;
   /** As the gateway lists them; empty until it has answered. */

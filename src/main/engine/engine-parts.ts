@@ -1,7 +1,6 @@
 import type { AgentHooks, CompactHistory, RequestToolApproval, ToolCall } from "../../agent/agent.ts";
 import type { AgentTool } from "../../agent/tool.ts";
 import type { Skill } from "../../agent/tools/find-skills.ts";
-import type { ToolExecutors } from "../../agent/tools/tool-executors.ts";
 import type { FileChange } from "../../shared/projects/changes.ts";
 import type { McpToolOrigin } from "../../shared/settings/mcp-names.ts";
 import type { AgentMode } from "../../shared/settings/preferences.ts";
@@ -33,8 +32,6 @@ export interface EngineParts {
   readonly hooks?: RunHooks;
   /** tools/ gives agents more than reading, searching, editing and running commands. */
   readonly tools?: EngineTools;
-  /** remote/ lets agents work on a server. */
-  readonly remote?: RemoteProjects;
   /** compaction/ shortens the history of a session that outgrows its model. */
   readonly compact?: (
     thread: LiveThread,
@@ -142,11 +139,6 @@ export interface CheckRound {
 export interface EngineTools {
   /** In the order in which the model is told of them, after the runtime's own tools. */
   toolsFor(thread: LiveThread, session: AgentSession): Promise<readonly AgentTool[]>;
-}
-
-export interface RemoteProjects {
-  /** What works on the thread's project in place of this computer; nothing for one that lies here. */
-  executorsFor(thread: LiveThread): ToolExecutors | undefined;
 }
 
 export interface Worktrees {

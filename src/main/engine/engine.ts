@@ -16,6 +16,7 @@ import type { NoticeItem } from "../../shared/threads/thread-items.ts";
 import type { Broadcast } from "../core/broadcast.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { SystemNotice } from "../core/system/notices.ts";
+import type { SshRemote } from "../workspace/ssh/ssh-remote.ts";
 import { Approvals } from "./approvals/approvals.ts";
 import { reviewStep } from "./approvals/review-step.ts";
 import { ingestAttachments } from "./attachments/ingest-attachments.ts";
@@ -24,6 +25,7 @@ import type { EngineContext } from "./engine-context.ts";
 import type { EngineParts } from "./engine-parts.ts";
 import { createRunHooks } from "./hooks/run-hooks.ts";
 import { queueOperations } from "./queue/queue-operations.ts";
+import { RemoteThreads } from "./remote/remote-threads.ts";
 import { ModelCooldowns } from "./requests/model-cooldowns.ts";
 import { RefusedImages } from "./requests/refused-images.ts";
 import { followAgents } from "./runs/run-events.ts";
@@ -78,6 +80,8 @@ export interface Engine {
   sendMessage(request: SendMessageRequest): Promise<void>;
   /** Resolves when nothing of the run goes on any more. Without a note the thread says that it was stopped. */
   stopThread(threadId: string, note?: string): Promise<void>;
+  /** Looks whether the server of a thread can be reached again; rejects with the reason when it can't. */
+  reconnectRemote(threadId: string): Promise<void>;
   /** Also in the middle of a run. Answers how many of its pending approvals that settled. */
   setThreadMode(threadId: string, mode: AgentMode): Promise<number>;
   /** Answers false when it was not at work. */
@@ -115,6 +119,7 @@ export interface EngineOptions extends EngineParts {
   readonly emit: Broadcast;
   readonly notify: (notice: SystemNotice) => void;
   readonly trash: (path: string) => Promise<void>;
+  readonly ssh: SshRemote;
   /** As the gateway lists them; empty until it has answered. */
   readonly models: () => readonly Model[];
   /** Asks the gateway for them. */
@@ -141,6 +146,7 @@ export function createEngine(options: EngineOptions): Engine {
   });
   const gate = options.approvals ?? approvals;
   const hooks = createRunHooks({ limits, ...options, approvals });
+  const remote = new RemoteThreads({ ...options, threads });
   const runtime = createRuntime({
     dataFolder: join(settings.userDataDir(), "engine"),
     requestToolApproval: gate.requestApproval,
@@ -153,6 +159,7 @@ export function createEngine(options: EngineOptions): Engine {
     ...options,
     approvals: gate,
     threads,
+    remote,
     runtime,
     cooldowns: new ModelCooldowns(),
     refusedImages: new RefusedImages(),
@@ -173,6 +180,7 @@ export function createEngine(options: EngineOptions): Engine {
     startRace: (request) => startRace(context, request),
     sendMessage: (request) => sendMessage(context, request),
     stopThread: (threadId, note) => stopThread(context, threadId, note),
+    reconnectRemote: (threadId) => remote.reconnect(threadId),
     setThreadMode: (threadId, mode) => setThreadMode(context, threadId, mode),
     stopSubagent: (threadId, subagentId) => stopSubagent(context, threadId, subagentId),
     stopRunning: (note) => stopRunning(context, note),

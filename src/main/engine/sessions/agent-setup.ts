@@ -16,7 +16,7 @@ export async function agentSetup(
     tools?.toolsFor(thread, session),
   ]);
   const { cwd } = thread.summary;
-  const executors = remote?.executorsFor(thread);
+  const executors = remote.executorsFor(thread);
   return {
     connection: session.connection,
     tools: [...createBuiltInTools({ cwd, skills, executors, sessionEnd: session.end }), ...(ownTools ?? [])],

@@ -9,6 +9,7 @@ import type { StartThreadRequest } from "../../../shared/threads/requests.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { openTestStore } from "../../core/store/open-test-store.ts";
 import type { SystemNotice } from "../../core/system/notices.ts";
+import { SshRemote } from "../../workspace/ssh/ssh-remote.ts";
 import { createEngine, type EngineOptions } from "../engine.ts";
 import type { RunOutcome } from "../runs/run-outcome.ts";
 
@@ -41,6 +42,7 @@ export async function openTestEngine({ userData, replies = [], ...options }: Tes
     },
     notify: (notice) => notices.push(notice),
     trash: async () => {},
+    ssh: new SshRemote(settings.sshDir),
     models: () => [],
     onRunEnd: (outcome) => outcomes.push(outcome),
     approvals: {

@@ -1,0 +1,89 @@
+import type { ToolExecutors } from "../../../agent/tools/tool-executors.ts";
+import type { SshConnection } from "../../../shared/projects/ssh.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { SettingsStore } from "../../core/store/settings-store.ts";
+import { SshConnectionError } from "../../workspace/ssh/ssh-failure.ts";
+import type { SshRemote } from "../../workspace/ssh/ssh-remote.ts";
+import type { LiveThread } from "../live-thread.ts";
+import type { ThreadRecords } from "../threads/thread-records.ts";
+
+export interface RemoteThreadsOptions {
+  readonly settings: Pick<SettingsStore, "sshConnection" | "prefs">;
+  readonly threads: ThreadRecords;
+  readonly ssh: Pick<SshRemote, "executors" | "test">;
+}
+
+/** Threads whose project is a folder on a server. */
+export class RemoteThreads {
+  private readonly options: RemoteThreadsOptions;
+
+  constructor(options: RemoteThreadsOptions) {
+    this.options = options;
+  }
+
+  /** What works on the thread's project in place of this computer; nothing for one that lies here. */
+  executorsFor(thread: LiveThread): ToolExecutors | undefined {
+    const { remote } = thread.summary;
+    if (!remote) return undefined;
+    // The connection can be changed or removed at any time.
+    const executors = () => this.options.ssh.executors(this.connectionOf(thread), remote.path);
+    executors();
+    const watched = <Args extends readonly unknown[]>(
+      choose: (from: ToolExecutors) => (...args: Args) => Promise<string>,
+    ) => {
+      return async (...args: Args) => this.watch(thread, () => choose(executors())(...args));
+    };
+    return {
+      bash: watched((from) => from.bash),
+      readFile: watched((from) => from.readFile),
+      search: watched((from) => from.search),
+      editor: watched((from) => from.editor),
+      applyPatch: watched((from) => from.applyPatch),
+    };
+  }
+
+  /** For the person who has seen that the connection was lost. Rejects with the text that says why it still is. */
+  async reconnect(threadId: string): Promise<void> {
+    const { threads, settings, ssh } = this.options;
+    const thread = await threads.load(threadId, settings.prefs().mode);
+    const result = await ssh.test(this.connectionOf(thread));
+    if (!result.ok) throw new Error(result.message);
+    if (noteFound(thread)) await threads.saveNow(thread);
+    await threads.pushList();
+  }
+
+  private connectionOf({ summary }: LiveThread): SshConnection {
+    if (!summary.remote) throw new Error(translate("core.ssh.errors.notRemote"));
+    const connection = this.options.settings.sshConnection(summary.remote.connectionId);
+    if (!connection) throw new Error(translate("core.ssh.errors.connectionGone"));
+    return connection;
+  }
+
+  /** Whether the server can be reached is seen from what happens to the agent's tools. */
+  private async watch(thread: LiveThread, work: () => Promise<string>): Promise<string> {
+    try {
+      const answer = await work();
+      noteFound(thread);
+      return answer;
+    } catch (error) {
+      if (error instanceof SshConnectionError) noteLost(thread, error.message);
+      throw error;
+    }
+  }
+}
+
+function noteLost(thread: LiveThread, reason: string): void {
+  const { remote } = thread.summary;
+  if (!remote || remote.lostAt !== undefined) return;
+  thread.change({ summary: { remote: { ...remote, lostAt: Date.now() } } });
+  thread.addNotice(reason, "warn");
+}
+
+/** Answers whether the connection counted as lost. */
+function noteFound(thread: LiveThread): boolean {
+  const { remote } = thread.summary;
+  if (remote?.lostAt === undefined) return false;
+  const { lostAt, ...place } = remote;
+  thread.change({ summary: { remote: place } });
+  return true;
+}
