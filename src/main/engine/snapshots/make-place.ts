@@ -1,0 +1,61 @@
+import { randomUUID } from "node:crypto";
+import { lstat, rename, rmdir } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { foldersAbove, toPath, toText } from "./file-names.ts";
+
+type Trash = (path: string) => Promise<void>;
+type Present = { has(name: string): boolean };
+
+/**
+ * What stands where a file or one of its folders has to be. A file in its own place does so only when no
+ * snapshot holds it.
+ */
+export async function findObstacle(
+  folder: string,
+  name: string,
+  present: Present,
+): Promise<string | undefined> {
+  for (const place of [...foldersAbove(name), name]) {
+    const status = await lstat(toPath(folder, place)).catch(() => undefined);
+    if (!status) return undefined;
+    const isInOrder = place === name ? !status.isDirectory() && present.has(name) : status.isDirectory();
+    if (!isInOrder) return place;
+  }
+  return undefined;
+}
+
+export async function makePlace(folder: string, name: string, present: Present, trash: Trash): Promise<void> {
+  const obstacle = await findObstacle(folder, name, present);
+  if (!obstacle) return;
+  // An empty folder is nothing that anybody would miss.
+  const isGone = await rmdir(toPath(folder, obstacle)).then(
+    () => true,
+    () => false,
+  );
+  if (!isGone) await moveAway(folder, obstacle, trash);
+}
+
+export async function moveAway(folder: string, name: string, trash: Trash): Promise<void> {
+  const path = toPath(folder, name);
+  if (typeof path === "string") return trash(path);
+  // The trash takes only names that are text.
+  const renamed = join(folder, `${randomUUID()}-${basename(toText(name))}`);
+  await rename(path, renamed);
+  await trash(renamed);
+}
+
+/** Those that the files have left behind, as far as they are younger than the state that comes back. */
+export async function removeEmptyFolders(
+  folder: string,
+  removed: readonly string[],
+  since: number,
+): Promise<void> {
+  const folders = [...new Set(removed.flatMap(foldersAbove))];
+  // What lies in a folder has a longer name.
+  for (const above of folders.sort((one, other) => other.length - one.length)) {
+    const path = toPath(folder, above);
+    const status = await lstat(path).catch(() => undefined);
+    // One that holds something stays.
+    if (status && status.birthtimeMs >= since) await rmdir(path).catch(() => {});
+  }
+}

@@ -1,0 +1,38 @@
+import type { Stats } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { writeFileAtomic } from "../../../shared/node/write-file.ts";
+
+/*
+ * Git keeps only whether a file can be run. One that nobody else may read has to be so again when it comes back
+ * after it was deleted.
+ */
+
+type Permissions = ReadonlyMap<string, number>;
+
+const fileIn = (gitDir: string) => join(gitDir, "permissions.json");
+
+/** By file name: the permissions of those files that others can't read or the owner can't write. */
+export async function readPermissions(gitDir: string): Promise<Permissions> {
+  const text = await readFile(fileIn(gitDir), "utf8").catch(() => "[]");
+  return new Map(JSON.parse(text) as [string, number][]);
+}
+
+interface FoundFile {
+  readonly name: string;
+  readonly status?: Stats;
+}
+
+/** A file that is gone keeps its entry. */
+export async function notePermissions(gitDir: string, files: readonly FoundFile[]): Promise<void> {
+  const known = await readPermissions(gitDir);
+  const next = new Map(known);
+  for (const { name, status } of files) {
+    if (!status?.isFile()) continue;
+    const permissions = status.mode & 0o777;
+    if ((permissions & 0o644) === 0o644) next.delete(name);
+    else next.set(name, permissions);
+  }
+  const isSame = next.size === known.size && [...next].every(([name, mode]) => known.get(name) === mode);
+  if (!isSame) await writeFileAtomic(fileIn(gitDir), JSON.stringify([...next]));
+}

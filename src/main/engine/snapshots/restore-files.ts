@@ -1,0 +1,144 @@
+import { chmod, lstat } from "node:fs/promises";
+import { toInput, toNames, toPath, toText } from "./file-names.ts";
+import { findObstacle, makePlace, moveAway, removeEmptyFolders } from "./make-place.ts";
+import { readPermissions } from "./permissions.ts";
+import type { SnapshotStore } from "./snapshot-store.ts";
+import { takeSnapshot } from "./take-snapshot.ts";
+
+/** From one snapshot to another: back to the state before a run, or forward again. */
+export interface Step {
+  readonly from: string;
+  readonly to: string;
+}
+
+export interface RestoreOptions {
+  /** Also files that somebody has changed since. Those go to the trash first. */
+  readonly force: boolean;
+  readonly trash: (path: string) => Promise<void>;
+}
+
+/** Kind and content of a file, as git names them. Empty for no file. */
+type FileState = string;
+
+interface PlannedFile {
+  readonly name: string;
+  /** As the steps have found it. */
+  readonly expected: FileState;
+  readonly target: FileState;
+}
+
+/** A folder's files, by name. */
+type Files<T> = ReadonlyMap<string, T>;
+
+/**
+ * Gives the files that change in these steps the state that they have at the end, and leaves all others alone.
+ * Answers which ones somebody has changed since. Unless forced, nothing happens then.
+ */
+export async function restoreFiles(
+  store: SnapshotStore,
+  steps: readonly Step[],
+  { force, trash }: RestoreOptions,
+): Promise<readonly string[]> {
+  const planned = await planFiles(store, steps);
+  // Whatever becomes of the present state, it can be found again.
+  await takeSnapshot(store, "before restore");
+  const present = await listPresent(store);
+  const conflicts = await findConflicts(store.folder, planned, present);
+  if (conflicts.size > 0 && !force) return [...conflicts].map(toText);
+
+  const changing = [...planned.values()].filter(({ name, target }) => (present.get(name) ?? "") !== target);
+  const writing = changing.filter(({ target }) => target);
+  const leaving = changing.filter(({ target }) => !target).map(({ name }) => name);
+  const permissions = await permissionsOf(store, writing);
+  const replaced = writing.map(({ name }) => name).filter((name) => conflicts.has(name));
+  for (const name of [...leaving, ...replaced]) {
+    if (present.has(name)) await moveAway(store.folder, name, trash);
+  }
+  await removeEmptyFolders(store.folder, leaving, await timeOf(store, steps.at(-1)));
+  for (const { name } of writing) await makePlace(store.folder, name, present, trash);
+  await write(store, writing);
+  for (const [name, mode] of permissions) await chmod(toPath(store.folder, name), mode);
+  await takeSnapshot(store, "after restore");
+  return [...conflicts].map(toText);
+}
+
+async function planFiles(store: SnapshotStore, steps: readonly Step[]): Promise<Files<PlannedFile>> {
+  const files = new Map<string, PlannedFile>();
+  for (const { from, to } of steps) {
+    const fields = toNames(await store.git(["diff-tree", "-r", "-z", "--raw", "--no-renames", from, to]));
+    for (let at = 0; at < fields.length; at += 2) {
+      const [fromMode = "", toMode = "", fromId = "", toId = ""] = fields[at]?.slice(1).split(" ") ?? [];
+      const name = fields[at + 1] ?? "";
+      const expected = files.get(name)?.expected ?? toState(fromMode, fromId);
+      files.set(name, { name, expected, target: toState(toMode, toId) });
+    }
+  }
+  return files;
+}
+
+const toState = (mode: string, id: string): FileState => (mode === "000000" ? "" : `${mode} ${id}`);
+
+/** As the latest snapshot holds them. */
+async function listPresent(store: SnapshotStore): Promise<Files<FileState>> {
+  const lines = toNames(await store.git(["ls-files", "--stage", "-z"], { maxBytes: 1024 ** 3 }));
+  return new Map(
+    lines.map((line) => {
+      const [mode = "", id = ""] = line.split(" ", 2);
+      return [line.slice(line.indexOf("\t") + 1), toState(mode, id)];
+    }),
+  );
+}
+
+async function findConflicts(
+  folder: string,
+  planned: Files<PlannedFile>,
+  present: Files<FileState>,
+): Promise<ReadonlySet<string>> {
+  const conflicts = new Set<string>();
+  for (const { name, expected, target } of planned.values()) {
+    if ((present.get(name) ?? "") !== expected) conflicts.add(name);
+    else if (target) {
+      const obstacle = await findObstacle(folder, name, present);
+      if (obstacle && !leaves(obstacle)) conflicts.add(name);
+    }
+  }
+  return conflicts;
+
+  /** What the steps take away is in nobody's way. Of a folder, that is everything in it that a snapshot holds. */
+  function leaves(obstacle: string): boolean {
+    if (planned.get(obstacle)?.target === "") return true;
+    const inside = [...present.keys()].filter((name) => name.startsWith(`${obstacle}/`));
+    return inside.length > 0 && inside.every((name) => planned.get(name)?.target === "");
+  }
+}
+
+/** Git knows only whether a file can be run. */
+async function permissionsOf(store: SnapshotStore, files: readonly PlannedFile[]): Promise<Files<number>> {
+  const known = await readPermissions(store.gitDir);
+  const permissions = new Map<string, number>();
+  for (const { name, target } of files) {
+    if (!target.startsWith("100")) continue;
+    const status = await lstat(toPath(store.folder, name)).catch(() => undefined);
+    const mode = status?.isFile() ? status.mode & 0o777 : known.get(name);
+    if (mode === undefined) continue;
+    const canBeRun = target.startsWith("100755");
+    permissions.set(name, canBeRun ? mode | ((mode & 0o444) >> 2) : mode & 0o666);
+  }
+  return permissions;
+}
+
+/** When the state was taken in that comes back. */
+async function timeOf(store: SnapshotStore, step: Step | undefined): Promise<number> {
+  if (!step) return 0;
+  const args = ["show", "--no-patch", "--no-show-signature", "--format=%b", step.to];
+  return Number((await store.git(args)).toString());
+}
+
+async function write(store: SnapshotStore, files: readonly PlannedFile[]): Promise<void> {
+  if (files.length === 0) return;
+  const entries = files.map(({ name, target }) => `${target}\t${name}`);
+  // Each entry ends with a NUL here, the last one, too.
+  await store.git(["update-index", "--replace", "-z", "--index-info"], { input: toInput([...entries, ""]) });
+  const names = files.map(({ name }) => name);
+  await store.git(["checkout-index", "--force", "--index", "-z", "--stdin"], { input: toInput(names) });
+}

@@ -1,0 +1,103 @@
+import { mkdir, readdir, readFile, rm } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { writeFileAtomic } from "../../../shared/node/write-file.ts";
+import { applicationIdentity } from "../../workspace/git/first-commit.ts";
+import { type GitOptions, runGit, runGitChecked } from "../../workspace/git/run-git.ts";
+
+const longestCallMs = 60_000;
+
+/** What no snapshot holds, besides what the folder's own ignore files name. */
+const exclude = [
+  ...[".git/", "node_modules/", ".orvane/", ".next/", "dist/", "build/", "out/", ".venv/", "venv/"],
+  ...["__pycache__/", ".cache/", "coverage/", "target/", ".DS_Store", "*.log", ".env", ".env.*", ".env*"],
+];
+
+/** Files are kept byte for byte. This goes before what the folder's own attribute files say. */
+const attributes = "* -text -eol -filter -ident -working-tree-encoding -export-ignore -export-subst";
+
+/**
+ * The states of one working folder: a repository of our own, whose working tree the folder is. The person's
+ * repository, if there is one, is neither read nor written.
+ */
+export class SnapshotStore {
+  readonly folder: string;
+  readonly gitDir: string;
+  private readonly signal: AbortSignal;
+  private lastTurn: Promise<unknown> = Promise.resolve();
+
+  /** Tells it from those of other folders. */
+  get name(): string {
+    return basename(this.gitDir, ".git");
+  }
+
+  constructor(folder: string, gitDir: string, signal: AbortSignal) {
+    this.folder = folder;
+    this.gitDir = gitDir;
+    this.signal = signal;
+  }
+
+  /** For what writes: one after the other. */
+  inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const turn = this.lastTurn.then(async () => {
+      await this.prepare();
+      return work();
+    });
+    this.lastTurn = turn.catch(() => {});
+    return turn;
+  }
+
+  git(args: readonly string[], options: GitOptions = {}): Promise<Buffer> {
+    return runGitChecked(this.folder, args, this.withOwn(options));
+  }
+
+  /** The commit that a name stands for, if there is one. */
+  async findCommit(name: string): Promise<string | undefined> {
+    const args = ["rev-parse", "--verify", "--quiet", "--end-of-options", `${name}^{commit}`];
+    const { code, stdout } = await runGit(this.folder, args, this.withOwn());
+    return code === 0 ? stdout.toString().trim() : undefined;
+  }
+
+  withOwn(options: GitOptions = {}): GitOptions {
+    return {
+      timeoutMs: longestCallMs,
+      signal: this.signal,
+      ...options,
+      gitDir: this.gitDir,
+      settings: { ...settings, ...options.settings },
+      env: { ...identity, ...options.env },
+    };
+  }
+
+  private async prepare(): Promise<void> {
+    const names: readonly string[] = await readdir(this.gitDir).catch(() => []);
+    // Git makes this one last.
+    if (!names.includes("objects")) {
+      await mkdir(join(this.gitDir, "info"), { recursive: true, mode: 0o700 });
+      await this.git(["init", "--quiet", "--template=", "--initial-branch=main"]);
+    }
+    // Git was ended while it wrote.
+    const locks = ["index.lock", "HEAD.lock", "refs/heads/main.lock"];
+    for (const lock of locks) await rm(join(this.gitDir, lock), { force: true });
+    await writeIfOther(join(this.gitDir, "info/exclude"), `${exclude.join("\n")}\n`);
+    await writeIfOther(join(this.gitDir, "info/attributes"), `${attributes}\n`);
+  }
+}
+
+const settings = {
+  "core.autocrlf": "false",
+  "core.logAllRefUpdates": "false",
+  // What nobody waits for has its own time.
+  "maintenance.auto": "false",
+};
+
+const identity = Object.fromEntries(
+  ["GIT_AUTHOR", "GIT_COMMITTER"].flatMap((role) => [
+    [`${role}_NAME`, applicationIdentity["user.name"]],
+    [`${role}_EMAIL`, applicationIdentity["user.email"]],
+  ]),
+);
+
+async function writeIfOther(path: string, text: string): Promise<void> {
+  const current = await readFile(path, "utf8").catch(() => undefined);
+  if (current !== text) await writeFileAtomic(path, text);
+}

@@ -1,0 +1,118 @@
+import { createHash } from "node:crypto";
+import { join } from "node:path";
+import type { FileChange } from "../../../shared/projects/changes.ts";
+import { readChanges } from "../../workspace/git/repository-status.ts";
+import { runGit } from "../../workspace/git/run-git.ts";
+import type { FolderSnapshots } from "../engine-parts.ts";
+import { findChangedRepositories } from "./changed-repositories.ts";
+import { copySnapshot } from "./copy-snapshot.ts";
+import { restoreFiles, type Step } from "./restore-files.ts";
+import { SnapshotStore } from "./snapshot-store.ts";
+import { takeSnapshot } from "./take-snapshot.ts";
+
+export interface SnapshotsOptions {
+  /** Answers where they are kept. */
+  readonly snapshotsDir: () => Promise<string>;
+  readonly trash: (path: string) => Promise<void>;
+}
+
+const longestTidyingMs = 10 * 60_000;
+
+/** Keeps the states of the folders in which agents work, so that what a run has changed can be taken back. */
+export class Snapshots implements FolderSnapshots {
+  private readonly options: SnapshotsOptions;
+  private readonly stores = new Map<string, SnapshotStore>();
+  /** By folder, as the latest snapshot has found them. */
+  private readonly repositories = new Map<string, readonly string[]>();
+  private readonly ending = new AbortController();
+
+  constructor(options: SnapshotsOptions) {
+    this.options = options;
+  }
+
+  async snapshot(folder: string, message: string): Promise<string> {
+    const store = await this.open(folder);
+    const { id, repositories, hasGrown } = await store.inTurn(() => takeSnapshot(store, message));
+    this.repositories.set(folder, repositories);
+    if (hasGrown) void this.tidy(store);
+    return id;
+  }
+
+  async changes(folder: string, from: string, to: string): Promise<readonly FileChange[]> {
+    const store = await this.open(folder);
+    const output = await store.git(["diff-tree", "-r", "-z", "--raw", "--numstat", ...plainDiff, from, to]);
+    return readChanges(output.toString()).map((change) => ({
+      ...change,
+      status: /[AD]/.test(change.status) ? change.status : "M",
+    }));
+  }
+
+  async diff(folder: string, from: string, to: string): Promise<string> {
+    const store = await this.open(folder);
+    const format = ["--patch", "--unified=0", "--no-color", "--src-prefix=a/", "--dst-prefix=b/"];
+    // Of a diff without end, the beginning is enough.
+    const { stdout } = await runGit(
+      folder,
+      ["diff-tree", "-r", ...format, ...plainDiff, from, to],
+      store.withOwn(),
+    );
+    return stdout.toString();
+  }
+
+  changedRepositories(folder: string, since: number): Promise<readonly string[]> {
+    return findChangedRepositories(folder, this.repositories.get(folder) ?? [], since);
+  }
+
+  async has(folder: string, id: string): Promise<boolean> {
+    return (await (await this.open(folder)).findCommit(id)) !== undefined;
+  }
+
+  async restore(folder: string, steps: readonly Step[], force: boolean): Promise<readonly string[]> {
+    const store = await this.open(folder);
+    return store.inTurn(() => restoreFiles(store, steps, { force, trash: this.options.trash }));
+  }
+
+  async copyTo(folder: string, id: string, destination: string): Promise<void> {
+    await copySnapshot(await this.open(folder), id, destination);
+  }
+
+  /** For a task that moves: what it did in the one folder can then be undone in the other. */
+  async carryOver(folder: string, destination: string): Promise<void> {
+    const [from, to] = await Promise.all([this.open(folder), this.open(destination)]);
+    if (!(await from.findCommit("HEAD"))) return;
+    const refs = `+HEAD:refs/earlier/${from.name}`;
+    await to.inTurn(() =>
+      to.git(["fetch", "--quiet", "--no-tags", from.gitDir, refs], {
+        settings: { "protocol.file.allow": "always" },
+      }),
+    );
+  }
+
+  /** Ends what is under way. */
+  dispose(): void {
+    this.ending.abort();
+  }
+
+  private async open(folder: string): Promise<SnapshotStore> {
+    const name = createHash("sha1").update(folder).digest("hex").slice(0, 16);
+    const gitDir = join(await this.options.snapshotsDir(), `${name}.git`);
+    const store = this.stores.get(folder) ?? new SnapshotStore(folder, gitDir, this.ending.signal);
+    this.stores.set(folder, store);
+    return store;
+  }
+
+  /** Thousands of small files become one. Git does that only when it is worth it. */
+  private async tidy(store: SnapshotStore): Promise<void> {
+    const settings = { "gc.autoDetach": "false", "pack.threads": "1" };
+    try {
+      await store.inTurn(() =>
+        store.git(["gc", "--auto", "--quiet"], { settings, timeoutMs: longestTidyingMs }),
+      );
+    } catch (error) {
+      if (!this.ending.signal.aborted)
+        console.error(`The snapshots of ${store.folder} were not tidied`, error);
+    }
+  }
+}
+
+const plainDiff = ["--no-ext-diff", "--no-textconv", "--no-renames"];

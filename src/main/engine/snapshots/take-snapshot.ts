@@ -1,0 +1,77 @@
+import { constants, type Stats } from "node:fs";
+import { access, lstat } from "node:fs/promises";
+import { toInput, toNames, toPath } from "./file-names.ts";
+import { notePermissions } from "./permissions.ts";
+import type { SnapshotStore } from "./snapshot-store.ts";
+
+/** More than this takes longer than anybody waits, and fills the disk. */
+const mostNewBytes = 4 * 1024 ** 3;
+
+export interface Snapshot {
+  readonly id: string;
+  /** Folders that are repositories of their own. What lies in them is left out. */
+  readonly repositories: readonly string[];
+  /** It holds files that no snapshot has held before. */
+  readonly hasGrown: boolean;
+}
+
+/**
+ * Takes in the folder's present state. An unchanged folder costs little more than a look at it. To be called in
+ * the store's turn.
+ */
+export async function takeSnapshot(store: SnapshotStore, message: string): Promise<Snapshot> {
+  const time = Date.now();
+  const look = ["status", "--porcelain", "--no-renames", "--ignore-submodules=all", "--untracked-files=all"];
+  const [status, parent] = await Promise.all([
+    // What git learns of unchanged files spares it the next look.
+    store.git([...look, "-z"], { env: { GIT_OPTIONAL_LOCKS: "1" }, maxBytes: 1024 ** 3 }),
+    store.findCommit("HEAD"),
+  ]);
+  const entries = toNames(status).map((line) => ({ state: line.slice(0, 2), name: line.slice(3) }));
+  const repositories = entries.filter(({ name }) => name.endsWith("/")).map(({ name }) => name.slice(0, -1));
+  const changed = entries.filter(({ state, name }) => state[1] !== " " && !name.endsWith("/"));
+  await takeIn(
+    store,
+    changed.map(({ name }) => name),
+  );
+
+  const isSame = parent !== undefined && entries.length === repositories.length;
+  const tree = isSame ? `${parent}^{tree}` : await readLine(store, ["write-tree"]);
+  const parents = parent ? ["-p", parent] : [];
+  // Git's own time has only seconds.
+  const words = ["-m", message, "-m", String(time)];
+  const id = await readLine(store, ["commit-tree", ...parents, ...words, tree]);
+  await store.git(["update-ref", "HEAD", id]);
+  return { id, repositories, hasGrown: changed.length > 0 };
+}
+
+async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<void> {
+  if (names.length === 0) return;
+  const files = await Promise.all(names.map((name) => look(store.folder, name)));
+  const size = files.reduce((sum, { status }) => sum + (status?.size ?? 0), 0);
+  if (size > mostNewBytes)
+    throw new Error(`${Math.round(size / 1024 ** 3)} GB of new files are too much to keep`);
+  await store.git(["update-index", "--add", "--remove", "-z", "--stdin"], {
+    input: toInput(files.filter(({ isReadable }) => isReadable).map(({ name }) => name)),
+    // Larger files are not held in memory.
+    settings: { "core.bigFileThreshold": "16m" },
+  });
+  await notePermissions(store.gitDir, files);
+}
+
+/** What can't be read, an agent has not changed either. */
+async function look(folder: string, name: string) {
+  const path = toPath(folder, name);
+  const status: Stats | undefined = await lstat(path).catch(() => undefined);
+  const isPrivate = status?.isFile() && (status.mode & 0o444) !== 0o444;
+  const isReadable =
+    !isPrivate ||
+    (await access(path, constants.R_OK).then(
+      () => true,
+      () => false,
+    ));
+  return { name, status, isReadable };
+}
+
+const readLine = async (store: SnapshotStore, args: readonly string[]): Promise<string> =>
+  (await store.git(args)).toString().trim();
