@@ -204,6 +204,7 @@ export const galleryThreads: Readonly<Record<string, () => GalleryThread>> = {
       ),
       { reason: "this command installs a package" },
     ),
+  "short command": () => approval(tool("run_commands", { commands: ["npm test"] }, {}, "awaiting")),
   "long command": () => approval(tool("run_commands", { commands: [longCommand] }, {}, "awaiting")),
   deletion: () =>
     approval(

@@ -17,7 +17,15 @@ import { budgetOptions, modelOptions, noBudget } from "../../base/task-options.t
 import { approvalKeyArea } from "../approval-key.ts";
 import { AttachmentStrip } from "./attachment-strip.tsx";
 import styles from "./composer.module.css";
-import { changeDraft, type DraftRequest, readDraft, removeSent, takeRequest, useDraft } from "./drafts.ts";
+import {
+  changeDraft,
+  type DraftRequest,
+  endSending,
+  readDraft,
+  startSending,
+  takeRequest,
+  useDraft,
+} from "./drafts.ts";
 import { MentionList, mentionRowId } from "./mention-list.tsx";
 import { type Delivery, type MessageParts, messageParts } from "./message.ts";
 import { ModePicker } from "./mode-picker.tsx";
@@ -76,8 +84,9 @@ export interface ComposerHandle {
 export function Composer(props: ComposerProps) {
   const { draftKey, root, running, disabled = false, layout = "thread", onSubmitBackground } = props;
   const { t } = useLocale();
-  const { text, items, isSending } = useDraft(draftKey);
+  const { text, items, sending } = useDraft(draftKey);
   const enterWhileRunning = usePreference("enterWhileRunning");
+  const composer = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const chooser = useRef<HTMLInputElement>(null);
   const listId = useId();
@@ -93,25 +102,23 @@ export function Composer(props: ComposerProps) {
   useDraftRequest(field, draftKey, props.draft);
 
   const submit = async (delivery: Delivery, isBackground = false) => {
-    const sent = readDraft(draftKey);
-    const prompt = sent.text.trim();
-    if (!prompt || sent.isSending || disabled) return;
-    const parts = messageParts(sent.items, mentions.mentionedIn(prompt));
-    changeDraft(draftKey, { isSending: true });
+    const draft = readDraft(draftKey);
+    const prompt = draft.text.trim();
+    if (!prompt || draft.sending || disabled) return;
+    const parts = messageParts(draft.items, mentions.mentionedIn(prompt));
+    startSending(draftKey);
     mentions.close();
+    let isAccepted = false;
     try {
-      const isAccepted =
+      isAccepted =
         isBackground && onSubmitBackground
           ? await onSubmitBackground(prompt, parts)
           : await props.onSubmit(prompt, parts, delivery);
-      if (isAccepted) {
-        removeSent(draftKey, sent);
-        attachments.clearNotice();
-      }
     } finally {
-      changeDraft(draftKey, { isSending: false });
+      endSending(draftKey, isAccepted);
     }
-    focusIfFree(field.current);
+    if (isAccepted) attachments.clearNotice();
+    if (!isElsewhere(composer.current)) field.current?.focus();
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -134,7 +141,12 @@ export function Composer(props: ComposerProps) {
   const mode = <ComposerMode {...props} />;
 
   return (
-    <div className={joinClasses(styles.composer, styles[layout])} {...approvalKeyArea} {...drop.handlers}>
+    <div
+      ref={composer}
+      className={joinClasses(styles.composer, styles[layout])}
+      {...approvalKeyArea}
+      {...drop.handlers}
+    >
       <div className={styles.box}>
         {drop.isOver && !disabled && (
           <div className={styles.drop}>
@@ -206,7 +218,7 @@ export function Composer(props: ComposerProps) {
           <RunActions
             running={running}
             hasText={text.trim() !== ""}
-            isSending={isSending}
+            isSending={sending !== undefined}
             disabled={disabled}
             hasModel={props.modelId !== undefined}
             isComparing={isComparing}
@@ -306,15 +318,15 @@ function Pills({ layout, worktree, race, models }: ComposerProps) {
 
 type Field = React.RefObject<HTMLTextAreaElement | null>;
 
-/** Only when nothing else has the focus: the person may have gone on somewhere else. */
-function focusIfFree(field: HTMLTextAreaElement | null): void {
-  if (!document.activeElement || document.activeElement === document.body) field?.focus();
+/** The person may have gone on in another place, which then keeps the focus. */
+function isElsewhere(composer: HTMLElement | null): boolean {
+  const { activeElement } = document;
+  return activeElement !== null && activeElement !== document.body && !composer?.contains(activeElement);
 }
 
 function useFocusWhenShown(field: Field, autoFocus = false): void {
   useEffect(() => {
-    if (autoFocus) field.current?.focus();
-    else focusIfFree(field.current);
+    if (autoFocus || !isElsewhere(null)) field.current?.focus();
   }, [field, autoFocus]);
 }
 

@@ -1,17 +1,21 @@
 import { useCallback, useSyncExternalStore } from "react";
 import type { ComposerAttachment } from "./attachments.ts";
 
+interface Message {
+  readonly text: string;
+  readonly items: readonly ComposerAttachment[];
+}
+
 /**
  * What has been written and not sent, for every composer of the window. It lives outside the
  * composers: a message that is under way when its tab is left must still end up sent or kept.
  */
-export interface ComposerDraft {
-  readonly text: string;
-  readonly items: readonly ComposerAttachment[];
-  readonly isSending: boolean;
+export interface ComposerDraft extends Message {
+  /** What is under way. It stays in the draft until it has been accepted. */
+  readonly sending?: Message | undefined;
 }
 
-const emptyDraft: ComposerDraft = { text: "", items: [], isSending: false };
+const emptyDraft: ComposerDraft = { text: "", items: [] };
 const drafts = new Map<string, ComposerDraft>();
 const listeners = new Set<() => void>();
 
@@ -19,27 +23,35 @@ export const readDraft = (key: string): ComposerDraft => drafts.get(key) ?? empt
 
 export function changeDraft(key: string, change: Partial<ComposerDraft>): void {
   const draft = { ...readDraft(key), ...change };
-  if (isEmpty(draft) && !draft.isSending) drafts.delete(key);
+  if (isEmpty(draft) && !draft.sending) drafts.delete(key);
   else drafts.set(key, draft);
   notify();
 }
 
-const isEmpty = ({ text, items }: ComposerDraft): boolean => text === "" && items.length === 0;
+const isEmpty = ({ text, items }: Message): boolean => text === "" && items.length === 0;
 
-export const hasDraft = (key: string): boolean => !isEmpty(readDraft(key));
+/** Whether there is anything that would be lost with the draft. */
+export const hasDraft = (key: string): boolean => !isEmpty(withoutSent(readDraft(key)));
 
 export function forgetDraft(key: string): void {
   if (drafts.delete(key)) notify();
 }
 
-/** Takes out of the draft what was sent. What was written or attached meanwhile stays. */
-export function removeSent(key: string, sent: ComposerDraft): void {
-  const now = readDraft(key);
-  changeDraft(key, {
-    text: now.text === sent.text ? "" : now.text,
-    items: now.items.filter((item) => !sent.items.includes(item)),
-  });
+export function startSending(key: string): void {
+  const { text, items } = readDraft(key);
+  changeDraft(key, { sending: { text, items } });
 }
+
+/** What was accepted leaves the draft. What was written or attached meanwhile stays. */
+export function endSending(key: string, isAccepted: boolean): void {
+  const draft = readDraft(key);
+  changeDraft(key, { ...(isAccepted && withoutSent(draft)), sending: undefined });
+}
+
+const withoutSent = ({ text, items, sending }: ComposerDraft): Message => ({
+  text: text === sending?.text ? "" : text,
+  items: items.filter((item) => !sending?.items.includes(item)),
+});
 
 export function useDraft(key: string): ComposerDraft {
   return useSyncExternalStore(

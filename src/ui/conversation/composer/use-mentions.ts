@@ -60,9 +60,14 @@ export function useMentions(
 
     /** Answers whether the key was for the list. */
     takeKey(event: KeyboardEvent): boolean {
-      if (!mention || options.length === 0) return false;
-      const option = options[Math.min(active, options.length - 1)];
-      if (event.key === "ArrowDown") setActive(Math.min(active + 1, options.length - 1));
+      // The list may still show what fitted the letter before.
+      const current =
+        mention && lists && mention.query !== query
+          ? mentionOptions(mention.query, lists.rules, lists.files)
+          : options;
+      if (!mention || current.length === 0) return false;
+      const option = current[Math.min(active, current.length - 1)];
+      if (event.key === "ArrowDown") setActive(Math.min(active + 1, current.length - 1));
       else if (event.key === "ArrowUp") setActive(Math.max(active - 1, 0));
       else if (event.key === "Escape") close();
       else if ((event.key === "Enter" || event.key === "Tab") && option) pick(option.value);

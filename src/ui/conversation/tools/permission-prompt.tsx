@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { isMcpToolName, parseMcpToolName } from "../../../shared/settings/mcp-names.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { commandTools, editTools } from "../../../shared/threads/tool-names.ts";
@@ -12,6 +13,7 @@ import { CutText } from "./cut-text.tsx";
 import { PatchView } from "./patch-view.tsx";
 import { showHiddenCharacters } from "./show-hidden-characters.ts";
 import { toolInputText } from "./tool-input.ts";
+import { useIsCut } from "./use-is-cut.ts";
 
 const previewCharacters = 3_000;
 /** More than a line holds. */
@@ -28,7 +30,9 @@ export function PermissionPrompt(props: PermissionPromptProps) {
   const asked = approval.toolName === item.toolName ? item : approval;
   const text = toolInputText(asked.input, asked.toolName);
   const isCommand = commandTools.has(approval.toolName);
-  const summary = summaryOf(text, { isCritical: critical === true, isCommand });
+  const firstLine = useRef<HTMLElement>(null);
+  const isCut = useIsCut(firstLine);
+  const targets = (isCommand || critical) && approvalTargets(text, critical ? "outermost" : "innermost").text;
   const HeadingIcon = critical ? TrashIcon : ShieldIcon;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
@@ -37,7 +41,16 @@ export function PermissionPrompt(props: PermissionPromptProps) {
         <HeadingIcon size={16} />
         <span>{headingOf(props)}</span>
       </p>
-      {summary && <strong className={styles.summary}>{showHiddenCharacters(summary)}</strong>}
+      {targets && (
+        <strong className={styles.summary}>
+          {showHiddenCharacters(
+            t(`panel.thread.approval.${critical ? "willDelete" : "commandTouches"}`, { targets }),
+          )}
+        </strong>
+      )}
+      {isCut && !targets && (
+        <strong className={styles.summary}>{t("panel.thread.approval.commandGeneric")}</strong>
+      )}
       {reason && (
         <p className={styles.reason}>{reason.charAt(0).toLocaleUpperCase(bcp47) + reason.slice(1)}</p>
       )}
@@ -48,7 +61,7 @@ export function PermissionPrompt(props: PermissionPromptProps) {
           <summary>
             <ChevronRightIcon size={12} />
             {t("panel.thread.approval.details")}
-            <code dir="ltr">
+            <code ref={firstLine} dir="ltr">
               {showHiddenCharacters(text.slice(0, summaryCharacters)).replaceAll("\n", " ⏎ ")}
             </code>
           </summary>
@@ -89,13 +102,6 @@ function headingOf({ item: { toolName }, approval, descriptor }: ApprovalPromptP
 }
 
 const mcpNames = (toolName: string) => parseMcpToolName(toolName) ?? { serverName: "mcp", toolName };
-
-function summaryOf(text: string, { isCritical, isCommand }: { isCritical: boolean; isCommand: boolean }) {
-  if (!isCritical && !isCommand) return undefined;
-  const targets = approvalTargets(text, isCritical ? "outermost" : "innermost").text;
-  if (!targets) return translate("panel.thread.approval.commandGeneric");
-  return translate(`panel.thread.approval.${isCritical ? "willDelete" : "commandTouches"}`, { targets });
-}
 
 function Buttons({ item, approval, choices, canEscalate, onAllowMcp }: PermissionPromptProps) {
   const { t } = useLocale();

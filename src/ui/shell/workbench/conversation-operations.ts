@@ -31,9 +31,13 @@ export function createConversationOperations(
   tabs: TabOperations,
   files: FileOperations,
 ) {
-  /** Refusals of starting and sending stand below the composer; everything else is told in a toast. */
-  const refuse = (sendError: string): false => {
-    store.set({ sendError });
+  /**
+   * Refusals of starting and sending stand at the composer, as long as it is shown; everything else is told
+   * in a toast.
+   */
+  const refuse = (sendError: string, sessionKey = store.get().sessionKey): false => {
+    if (store.get().sessionKey === sessionKey) store.set({ sendError });
+    else toast("error", sendError);
     return false;
   };
 
@@ -66,7 +70,7 @@ export function createConversationOperations(
     isBackground = false,
   ): Promise<boolean> => {
     const state = store.get();
-    const { modelId, mode, effort, budget, raceModels, selectedProject, noFolder } = state;
+    const { sessionKey, modelId, mode, effort, budget, raceModels, selectedProject, noFolder } = state;
     const isRace = raceModels.length >= 2;
     store.set({ sendError: "" });
     const task = { prompt, mode, effort, budgetUsd: budget, ...parts };
@@ -86,7 +90,7 @@ export function createConversationOperations(
 
     if (isRace) {
       const answer = await orvane.startRace({ ...task, projectPath: selectedProject, modelIds: raceModels });
-      if (!answer.ok) return refuse(answer.error);
+      if (!answer.ok) return refuse(answer.error, sessionKey);
       store.set({ raceModels: [] });
       if (isBackground) toast("ok", translate("wb.app.raceStartedInBackground"));
       else tabs.openStartedRace(answer.group);
@@ -98,7 +102,7 @@ export function createConversationOperations(
       ? { projectPath: "", noFolder: true, useWorktree: false }
       : { projectPath: selectedProject, useWorktree: state.worktree };
     const answer = await orvane.startThread({ ...task, ...place, modelId });
-    if (!answer.ok) return refuse(answer.error);
+    if (!answer.ok) return refuse(answer.error, sessionKey);
     if (isBackground) toast("ok", translate("wb.app.taskStartedInBackground"));
     else tabs.openStartedThread(answer.threadId);
     return true;
@@ -127,7 +131,7 @@ export function createConversationOperations(
       ...(state.budgetOverrides.has(id) && { budgetUsd: state.budgetOverrides.get(id) ?? null }),
       ...parts,
     });
-    if (!answer.ok) return refuse(answer.error);
+    if (!answer.ok) return refuse(answer.error, state.sessionKey);
     if (delivery === "queue") toast("ok", translate("wb.app.messageQueued"));
     if (delivery === "steer") toast("ok", translate("wb.app.messageSteered"));
     store.set(({ modelOverrides, effortOverrides, budgetOverrides }) => ({

@@ -90,11 +90,10 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
   });
   const raceTab = (group: string): WorkbenchTab => ({ key: raceTabKey(group), kind: "race", group });
 
-  /** The task that was just started from a home tab takes that tab's place. */
+  /** The task that was just started from a home tab takes that tab's place, unless more is written there. */
   const openFromHome = (tab: WorkbenchTab) => {
     const home = sessionTab(store.get());
-    if (home?.kind !== "home") return openSessionTab(tab);
-    drafts.forget(homeDraftKey(home.key));
+    if (home?.kind !== "home" || drafts.has(homeDraftKey(home.key))) return openSessionTab(tab);
     replaceTab(home, tab);
   };
 

@@ -151,6 +151,27 @@ test.each([
   expect(calls.some(([name]) => name === "startThread" || name === "startRace")).toBe(false);
 });
 
+test("what else is written on the home screen stays when a task is started from it", async () => {
+  const { workbench, keys, state } = open();
+  await vi.waitFor(() => expect(state().modelId).toBe("swift"));
+  drafts.add(`home:${state().activeKey}`);
+  await workbench.conversation.startTask("go");
+  expect(keys()).toEqual(["home", "thread:new"]);
+  expect(drafts.size).toBe(1);
+});
+
+test("a refusal that comes when another task is shown does not stand at that one's composer", async () => {
+  const { workbench, push, state, orvane } = open();
+  await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
+  workbench.tabs.openThread("a");
+  push({ type: "thread", state: thread("a") });
+  Object.assign(orvane, { sendMessage: async () => ({ ok: false, error: "offline" }) });
+  const sending = workbench.conversation.sendToThread("one");
+  workbench.tabs.openThread("b");
+  expect(await sending).toBe(false);
+  expect(state()).toMatchObject({ sendError: "", toast: { tone: "error", text: "offline" } });
+});
+
 test("no limit is sent as null, an untouched budget not at all", async () => {
   const { workbench, push, calls, state } = open();
   await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
