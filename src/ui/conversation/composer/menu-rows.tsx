@@ -16,13 +16,13 @@ export interface MenuRowProps extends ButtonHTMLAttributes<HTMLButtonElement> {
 }
 
 /** A row of a popover that takes the focus itself. */
-export function MenuRow({ icon, label, note, end, isChosen, isIndented, ...rest }: MenuRowProps) {
+export function MenuRow({ icon, label, note, end, isChosen, isIndented, className, ...rest }: MenuRowProps) {
   return (
     <button
       type="button"
       role="menuitem"
       {...menuItem}
-      className={joinClasses(styles.row, isIndented && styles.indented)}
+      className={joinClasses(styles.row, isIndented && styles.indented, className)}
       {...rest}
     >
       {icon && <span className={styles.icon}>{icon}</span>}
