@@ -1,10 +1,11 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { pipeline, Readable } from "node:stream";
 
 export interface ChildOptions {
   readonly cwd?: string;
   readonly env?: NodeJS.ProcessEnv;
   /** Written to the child's standard input, which is closed afterwards; without it the child finds it closed. */
-  readonly input?: string | Uint8Array;
+  readonly input?: string | Uint8Array | Readable;
   readonly signal?: AbortSignal;
   readonly timeoutMs?: number;
   /** The most that is kept of each output stream. A child that writes more is ended. */
@@ -100,7 +101,9 @@ export function runChild(
     });
     // A child that ends without reading its input is no failure of ours.
     child.stdin?.on("error", () => {});
-    child.stdin?.end(options.input);
+    const { input } = options;
+    if (!(input instanceof Readable)) child.stdin?.end(input);
+    else if (child.stdin) pipeline(input, child.stdin, () => {});
     if (signal?.aborted) onAbort();
   });
 }

@@ -2,8 +2,11 @@ import { execFileSync } from "node:child_process";
 import { mkdir, mkdtemp, readdir, readFile, realpath, symlink, truncate, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { SshServer } from "../../../../tests/support/ssh-server.ts";
 import { openTestStore } from "../../core/store/open-test-store.ts";
+import { SshRemote } from "../../workspace/ssh/ssh-remote.ts";
+import { RemoteThreads } from "../remote/remote-threads.ts";
 import { openTestEngine } from "../testing/open-test-engine.ts";
 import { createThread } from "../threads/create-thread.ts";
 import { ThreadRecords } from "../threads/thread-records.ts";
@@ -19,9 +22,11 @@ beforeEach(async () => {
 
 async function attach(paths: readonly string[], run?: RunTool) {
   const settings = await openTestStore();
+  const threads = new ThreadRecords(settings, () => {});
+  const remote = new RemoteThreads({ settings, threads, ssh: new SshRemote(async () => elsewhere) });
   const request = { prompt: "", projectPath: project, modelId: "", mode: "ask", effort: "auto" } as const;
-  const thread = createThread(new ThreadRecords(settings, () => {}), { ...request, budgetUsd: null });
-  const { metas, text } = await ingestAttachments({ settings }, thread, paths, run);
+  const thread = createThread(threads, { ...request, budgetUsd: null });
+  const { metas, text } = await ingestAttachments({ settings, remote }, thread, paths, run);
   // Before the files stand a blank line and a sentence about them.
   return { metas, lines: text.split("\n").slice(3) };
 }
@@ -133,3 +138,35 @@ test("a message goes out with its attachments", async () => {
   expect(thread.items[0]).toMatchObject({ attachments: [{ name: "a.txt", kind: "text", size: 12 }] });
   expect(JSON.stringify(gateway.chats[0]?.messages[0])).toContain("The content.");
 });
+
+test("to a project on a server the files are sent, each content once", async () => {
+  const server = await SshServer.start();
+  onTestFinished(() => server.close());
+  const ssh = new SshRemote(async () => elsewhere, join(elsewhere, "c"));
+  const { engine, gateway, settings, request, idle, send } = await openTestEngine({ ssh });
+  const { port, identityFile } = server;
+  const given = { name: "Build", host: "127.0.0.1", port, identityFile };
+  const connection = await settings.saveSshConnection(given);
+  await ssh.test(connection);
+  await ssh.trustHostKey(connection.id);
+
+  // Here lies something else under the path that the project has on the server.
+  const remote = { connectionId: connection.id, path: project };
+  const start = (paths: readonly string[]) =>
+    engine.startThread(request({ projectPath: `ssh://${connection.id}${project}`, remote, paths }));
+  const large = Buffer.alloc(5 * 1024 ** 2, "large");
+  const names = [await file("a b.txt", "one"), await file("-large.bin", large)];
+  const threadId = await start(names);
+  await idle(threadId);
+  await file("a b.txt", "two");
+  await send(threadId, "And this", { paths: names });
+  await vi.waitUntil(() => gateway.chats.length === 2);
+  const sent = gateway.chats.map(({ messages }) => String(messages.at(-1)?.content));
+  expect(sent[0]).toContain('<file path=".orvane/attachments/a b.txt">\none\n');
+  expect(sent[1]).toContain('<file path=".orvane/attachments/a b-2.txt">\ntwo\n');
+  expect(await copies()).toEqual(["-large.bin", ".gitignore", "a b-2.txt", "a b.txt"]);
+  expect(large.equals(await readFile(join(project, ".orvane/attachments/-large.bin")))).toBe(true);
+
+  await server.stop();
+  await expect(start(names)).rejects.toThrow("“Build” can't be reached.");
+}, 60_000);

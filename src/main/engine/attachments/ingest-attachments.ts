@@ -20,19 +20,22 @@ type FoundFile = Omit<AttachedFile, "shownPath">;
  * brought there when one of them can't be sent.
  */
 export async function ingestAttachments(
-  { settings }: Pick<EngineContext, "settings">,
+  { settings, remote }: Pick<EngineContext, "settings" | "remote">,
   thread: LiveThread,
   paths: readonly string[],
   run: RunTool = runMediaTool(process.platform, thread.run?.signal),
 ): Promise<IngestedAttachments> {
   const { maxAttachments, maxAttachmentMB, orvaneIgnorePatterns } = settings.prefs();
+  const isHere = thread.summary.remote === undefined;
   const { cwd, projectPath } = thread.summary;
-  const patterns = await ignorePatternsFor(orvaneIgnorePatterns, projectPath, cwd);
+  // No path of a server means anything on this computer.
+  const root = isHere ? cwd : "/";
+  const patterns = await ignorePatternsFor(orvaneIgnorePatterns, ...(isHere ? [projectPath, cwd] : []));
   const files: FoundFile[] = [];
   for (const path of paths.slice(0, maxAttachments)) {
     const file = isAbsolute(path) ? await findFile(path) : undefined;
     if (!file) continue;
-    if (await isKeptFromAgents(path, cwd, patterns)) {
+    if (await isKeptFromAgents(path, root, patterns)) {
       throw new Error(`${file.name}: ${translate("core.orvaneignore.denyReason")}`);
     }
     if (file.size > maxAttachmentMB * 1024 ** 2) {
@@ -44,7 +47,7 @@ export async function ingestAttachments(
   }
   if (files.length === 0) return { metas: [], text: "" };
 
-  const shownPaths = await bringIn(cwd, files);
+  const shownPaths = isHere ? await bringIn(cwd, files) : await sendToServer(remote, thread, files);
   const descriptions: string[] = [];
   for (const [index, file] of files.entries()) {
     descriptions.push(await describeAttachment({ ...file, shownPath: shownPaths[index] ?? file.path }, run));
@@ -80,5 +83,15 @@ async function bringIn(cwd: string, files: readonly FoundFile[]): Promise<readon
     places.push(relative(root, isInside(root, path) ? path : await copyInto(folder, path, name)));
   }
   if (isAnyOutside) await hideFromGit(cwd, folder);
+  return places;
+}
+
+async function sendToServer(
+  remote: EngineContext["remote"],
+  thread: LiveThread,
+  files: readonly FoundFile[],
+): Promise<readonly string[]> {
+  const places: string[] = [];
+  for (const file of files) places.push(await remote.addAttachment(thread, file));
   return places;
 }

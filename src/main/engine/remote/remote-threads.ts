@@ -2,6 +2,7 @@ import type { ToolExecutors } from "../../../agent/tools/tool-executors.ts";
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
+import type { Attachment } from "../../workspace/ssh/add-attachment.ts";
 import { SshConnectionError } from "../../workspace/ssh/ssh-failure.ts";
 import type { SshRemote } from "../../workspace/ssh/ssh-remote.ts";
 import type { LiveThread } from "../live-thread.ts";
@@ -10,7 +11,7 @@ import type { ThreadRecords } from "../threads/thread-records.ts";
 export interface RemoteThreadsOptions {
   readonly settings: Pick<SettingsStore, "sshConnection" | "prefs">;
   readonly threads: ThreadRecords;
-  readonly ssh: Pick<SshRemote, "executors" | "test">;
+  readonly ssh: Pick<SshRemote, "executors" | "test" | "addAttachment">;
 }
 
 /** Threads whose project is a folder on a server. */
@@ -40,6 +41,15 @@ export class RemoteThreads {
       editor: watched((from) => from.editor),
       applyPatch: watched((from) => from.applyPatch),
     };
+  }
+
+  /** Brings a file of this computer to the thread's server. Answers its path as the agent sees it. */
+  addAttachment(thread: LiveThread, file: Attachment): Promise<string> {
+    const connection = this.connectionOf(thread);
+    const { cwd } = thread.summary;
+    return this.watch(thread, () =>
+      this.options.ssh.addAttachment(connection, cwd, file, thread.run?.signal),
+    );
   }
 
   /** For the person who has seen that the connection was lost. Rejects with the text that says why it still is. */

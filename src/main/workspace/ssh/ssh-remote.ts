@@ -2,6 +2,7 @@ import { appendFile } from "node:fs/promises";
 import type { ToolExecutors } from "../../../agent/tools/tool-executors.ts";
 import type { SshConnection, SshTestResult } from "../../../shared/projects/ssh.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { type Attachment, addAttachment } from "./add-attachment.ts";
 import { type HostKeys, scanHostKeys } from "./host-keys.ts";
 import { remoteExecutors } from "./remote-executors.ts";
 import { SshClient } from "./ssh-client.ts";
@@ -56,6 +57,16 @@ cd -- "$1" 2>/dev/null && pwd -P`;
     const folder = stdout.toString().replace(/\n$/, "");
     if (code === 0 && folder.startsWith("/")) return folder;
     throw new Error(translate("core.ssh.errors.folderMissing", { path, name: connection.name }));
+  }
+
+  /** Brings a file of this computer to where the agent of that folder finds it. Answers its path from there. */
+  addAttachment(
+    connection: SshConnection,
+    folder: string,
+    file: Attachment,
+    signal?: AbortSignal,
+  ): Promise<string> {
+    return addAttachment(this.client, connection, folder, file, signal);
   }
 
   /** What an agent works with in a folder of the server. */
