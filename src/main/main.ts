@@ -21,6 +21,7 @@ import { openSettings } from "./core/store/settings-store.ts";
 import { SystemIntegration } from "./core/system/system-integration.ts";
 import { Windows } from "./core/windows.ts";
 import { createEngine } from "./engine/engine.ts";
+import { createProjectAccess } from "./engine/project-access.ts";
 import { undoFolderOf } from "./engine/tools/organize-files.ts";
 import { createMoveUndo } from "./engine/tools/undo-moves.ts";
 import { aboutHandlers } from "./handlers/about.ts";
@@ -32,16 +33,22 @@ import { connectionHandlers } from "./handlers/connection.ts";
 import { dataHandlers } from "./handlers/data.ts";
 import { createFileDialogs } from "./handlers/file-dialogs.ts";
 import { fileMoveHandlers } from "./handlers/file-moves.ts";
+import { fileHandlers } from "./handlers/files.ts";
 import { createKnownFolders } from "./handlers/known-folders.ts";
+import { openingHandlers } from "./handlers/opening.ts";
+import { projectHandlers } from "./handlers/projects.ts";
 import { queueHandlers } from "./handlers/queue.ts";
 import { settingsHandlers } from "./handlers/settings.ts";
 import { signInHandlers } from "./handlers/sign-in.ts";
+import { sshHandlers } from "./handlers/ssh.ts";
 import { suggestionHandlers } from "./handlers/suggestions.ts";
 import { systemHandlers } from "./handlers/system.ts";
+import { terminalHandlers } from "./handlers/terminals.ts";
 import { threadHandlers } from "./handlers/threads.ts";
 import { windowHandlers } from "./handlers/windows.ts";
 import { isInSensitiveFolder } from "./workspace/guard/guard.ts";
 import { SshRemote } from "./workspace/ssh/ssh-remote.ts";
+import { Terminals } from "./workspace/terminals/terminals.ts";
 
 /* Every service of the main process, in the order in which they start. */
 
@@ -178,6 +185,13 @@ const engine = createEngine({
   // What it cost shows at once; without an answer the next poll tells.
   onRunEnd: () => void account.refresh().catch(() => {}),
   findAllowanceProblem: () => findAllowanceProblem(account, settings.prefs()),
+  project: createProjectAccess(settings.prefs),
+});
+
+const terminals = new Terminals({
+  emit: broadcast,
+  prefs: settings.prefs,
+  areWindowsBehind: () => [...windows.all].some((window) => window.isBehind),
 });
 
 const preferenceEffects: PreferenceEffects = {
@@ -200,7 +214,6 @@ const preferenceEffects: PreferenceEffects = {
       }),
     ),
   archiveOldTasks: () => void engine.autoArchive(settings.prefs().autoArchiveDays),
-  applyFileLimits() {},
   recheckApprovals: () => void engine.approvals.recheckAll(),
 };
 settings.onPreferences((changed) => void applyPreferences(preferenceEffects, changed));
@@ -212,6 +225,7 @@ desktop.onBeforeQuit(async () => {
   account.dispose();
   policy.dispose();
   signIn.cancel();
+  terminals.dispose();
   await engine.dispose();
   await settings.save();
 });
@@ -225,8 +239,9 @@ const startNetworkWorkSoon = () => void setTimeout(startNetworkWork, 300).unref(
 
 const attachmentRules = { userData, isSensitive: isInSensitiveFolder };
 const importRules = { home: desktop.facts.folders.home, isSensitive: isInSensitiveFolder };
-const confirm = createConfirm(desktop, () => windows.main);
-const dialogs = createFileDialogs(desktop, () => windows.main);
+const mainWindow = () => windows.main;
+const confirm = createConfirm(desktop, mainWindow);
+const dialogs = createFileDialogs(desktop, mainWindow);
 const knownFolders = createKnownFolders(settings.projects, () => engine.listThreads());
 const channels = createChannels({
   handlers: {
@@ -236,9 +251,14 @@ const channels = createChannels({
     signIn: signInHandlers({ settings, models, signIn }),
     data: dataHandlers({ settings, engine, desktop, dialogs, importRules }),
     audit: auditHandlers(engine.approvals.log.file, desktop, dialogs),
+    projects: projectHandlers({ settings, engine, desktop, dialogs, confirm, mainWindow }),
+    opening: openingHandlers(desktop, knownFolders),
+    ssh: sshHandlers({ settings, ssh, engine, dialogs, mainWindow, home: desktop.facts.folders.home }),
     threads: threadHandlers({ engine, settings, attachmentRules, onFirstList: startNetworkWorkSoon }),
     queue: queueHandlers(engine),
     approvals: approvalHandlers(engine, settings),
+    files: fileHandlers(settings.prefs, knownFolders),
+    terminals: terminalHandlers(terminals, knownFolders),
     suggestions: suggestionHandlers(engine, knownFolders),
     fileMoves: fileMoveHandlers(createMoveUndo(undoFolderOf(userData), desktop)),
     windows: windowHandlers(windows, engine),

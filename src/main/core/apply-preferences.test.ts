@@ -24,7 +24,6 @@ async function effectsOf(changes: Partial<Preferences>, changed?: readonly Prefe
     system: { apply: async (keys) => note("system")(keys ?? "all"), refreshLocale: note("tray") },
     installMenu: () => note("menu")(currentLocale()),
     archiveOldTasks: note("archive"),
-    applyFileLimits: () => note("limits")(),
     recheckApprovals: note("approvals"),
   };
   await applyPreferences(effects, changed);
@@ -36,7 +35,7 @@ test.each<[Partial<Preferences>, readonly string[]]>([
   [{ theme: "dark" }, ["theme dark", "background", "system theme"]],
   [{ uiZoom: 120 }, ["zoom 1.2", "system uiZoom"]],
   [{ autoArchiveDays: 30 }, ["archive 30", "system autoArchiveDays"]],
-  [{ orvaneIgnorePatterns: [] }, ["limits", "approvals", "system orvaneIgnorePatterns"]],
+  [{ orvaneIgnorePatterns: [] }, ["approvals", "system orvaneIgnorePatterns"]],
   [{ shortcuts: {} }, ["system shortcuts", "menu en"]],
   [
     { locale: "de", shortcuts: {} },
@@ -48,7 +47,7 @@ test.each<[Partial<Preferences>, readonly string[]]>([
 
 test("at the start all of them apply, and nothing that is for changes alone", async () => {
   const done = await effectsOf({});
-  expect(done).toEqual(expect.arrayContaining(["theme system", "zoom 1", "limits", "system all", "menu en"]));
+  expect(done).toEqual(expect.arrayContaining(["theme system", "zoom 1", "system all", "menu en"]));
   expect(done).not.toEqual(expect.arrayContaining([expect.stringMatching(/archive|approvals/)]));
 });
 

@@ -15,18 +15,9 @@ export interface PreferenceEffects {
   /** Also takes the current language and accelerators over. */
   installMenu(): void;
   archiveOldTasks(days: number): void;
-  applyFileLimits(prefs: Preferences): void;
   /** Pending approvals are decided again. */
   recheckApprovals(): void;
 }
-
-const fileLimits: readonly PreferenceKey[] = [
-  "editorLargeFileMB",
-  "searchMaxResults",
-  "fileListLimit",
-  "excludedFolders",
-  "orvaneIgnorePatterns",
-];
 
 /** With the keys that changed, or without any for all preferences, when the application starts. */
 export async function applyPreferences(
@@ -42,7 +33,6 @@ export async function applyPreferences(
   // Other windows take it when they load next.
   if (applies("uiZoom")) windows.main?.setZoom(prefs().uiZoom / 100);
   if (changed?.includes("autoArchiveDays")) effects.archiveOldTasks(prefs().autoArchiveDays);
-  if (fileLimits.some(applies)) effects.applyFileLimits(prefs());
   if (changed?.includes("orvaneIgnorePatterns")) effects.recheckApprovals();
   const applyTexts = async () => {
     if (applies("locale")) await changeLanguage(effects);

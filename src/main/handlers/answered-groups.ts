@@ -4,16 +4,11 @@ import type { BridgeFunction } from "../../bridge/orvane.ts";
 
 /** Groups of operations whose service has not been built yet. The list shrinks to nothing. */
 const groupsToCome = [
-  "projects",
-  "opening",
-  "ssh",
   "history",
   "worktrees",
-  "files",
   "review",
   "git",
   "pullRequests",
-  "terminals",
   "browser",
   "permissions",
   "computer",

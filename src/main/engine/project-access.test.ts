@@ -1,0 +1,22 @@
+import { symlink, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { defaultPreferences } from "../../shared/settings/preferences.ts";
+import { createProjectAccess } from "./project-access.ts";
+import { openTestEngine } from "./testing/open-test-engine.ts";
+
+test("mentioned files go along with the message, but none that is kept from agents", async () => {
+  const { engine, gateway, project, request, idle } = await openTestEngine({
+    project: createProjectAccess(() => defaultPreferences),
+    replies: [{ text: "Read." }],
+  });
+  await writeFile(join(project, ".env"), "SECRET=1");
+  await writeFile(join(project, "binary.bin"), "SECRET\0");
+  await symlink(".env", join(project, "harmless.txt"));
+  const files = ["a.txt", ".env", "harmless.txt", "binary.bin", "../outside.txt", "gone.txt"];
+  await idle(await engine.startThread(request({ files })));
+  const sent = String(gateway.chats[0]?.messages[0]?.content);
+  expect(sent).toContain('<file path="a.txt">\none\n');
+  expect(sent.match(/<file path=/g)).toHaveLength(1);
+  expect(sent).not.toContain("SECRET");
+});

@@ -1,0 +1,106 @@
+import { dirname } from "node:path";
+import type { Handlers } from "../../bridge/operations.ts";
+import type { ProjectGitInfo } from "../../shared/projects/git-status.ts";
+import { translate } from "../../shared/texts/translate.ts";
+import type { SettingsStore } from "../core/store/settings-store.ts";
+import type { Engine } from "../engine/engine.ts";
+import { findInstructions } from "../workspace/files/find-instructions.ts";
+import { suggestChecks } from "../workspace/files/suggest-checks.ts";
+import { ensureRepository } from "../workspace/git/first-commit.ts";
+import { hasCommits, isWorkTree } from "../workspace/git/run-git.ts";
+import type { Confirm } from "./confirm.ts";
+import { type ProjectPicker, pickProjectFolder } from "./pick-project-folder.ts";
+import { saveEnvironment, saveLintLoop } from "./project-commands.ts";
+
+export interface ProjectServices extends ProjectPicker {
+  readonly settings: SettingsStore;
+  readonly engine: Pick<Engine, "relinkProjectThreads">;
+  readonly confirm: Confirm;
+}
+
+export function projectHandlers(services: ProjectServices): Handlers<"projects"> {
+  const { settings, engine } = services;
+  /** A project on a server has no folder here. */
+  const isHere = (path: string) => {
+    const project = settings.getProject(path);
+    return project !== undefined && !project.remote;
+  };
+  const gitInfo = async (folder: string): Promise<ProjectGitInfo> => {
+    const isGitRepo = await isWorkTree(folder);
+    return { isGitRepo, hasCommits: isGitRepo && (await hasCommits(folder)) };
+  };
+
+  return {
+    async addProject() {
+      const title = translate("core.main.dialogs.pickProjectFolderTitle");
+      const picked = await pickProjectFolder(services, { title });
+      if (!picked) return null;
+      const { folder, existing } = picked;
+      if (existing) return { settings: await settings.publicSettings(), existing };
+      await settings.addProject(folder);
+      const suggestedInstructions = await findInstructions(folder);
+      return {
+        settings: await settings.publicSettings(),
+        ...(suggestedInstructions && { suggestedInstructions }),
+      };
+    },
+
+    async renameProject(path, name) {
+      await settings.renameProject(path, name);
+      return settings.publicSettings();
+    },
+    async pinProject(path, isPinned) {
+      await settings.setProjectPinned(path, isPinned);
+      return settings.publicSettings();
+    },
+    async reorderProjects(paths) {
+      await settings.reorderProjects(paths);
+      return settings.publicSettings();
+    },
+    async removeProject(path) {
+      await settings.removeProject(path);
+      return settings.publicSettings();
+    },
+
+    async relinkProject(path) {
+      const project = settings.getProject(path);
+      if (!project) throw new Error(translate("core.main.errors.notAddedProject"));
+      if (project.remote) throw new Error(translate("core.ssh.errors.relinkRemote"));
+      const title = translate("core.main.dialogs.relinkProjectFolderTitle");
+      const picked = await pickProjectFolder(services, { title, defaultPath: dirname(path) }, path);
+      if (!picked) return { settings: null };
+      const { folder, existing } = picked;
+      if (existing) throw new Error(translate("core.main.errors.projectFolderAlreadyListed"));
+      if (folder === path) return { settings: await settings.publicSettings() };
+      if (!(await engine.relinkProjectThreads(path, folder))) {
+        throw new Error(translate("core.main.errors.projectTasksRunning"));
+      }
+      await settings.relinkProject(path, folder);
+      return { settings: await settings.publicSettings(), path: folder };
+    },
+
+    projectGitInfo: (path) => (isHere(path) ? gitInfo(path) : { isGitRepo: false, hasCommits: false }),
+    async initProjectGit(path) {
+      if (!isHere(path)) throw new Error(translate("core.main.errors.notAddedProject"));
+      await ensureRepository(path);
+      return gitInfo(path);
+    },
+
+    async setProjectInstructions(path, instructions) {
+      await settings.setProjectInstructions(path, instructions);
+      return settings.publicSettings();
+    },
+    detectProjectInstructions: async (path, fileName) =>
+      (isHere(path) && (await findInstructions(path, fileName))) || null,
+
+    async saveProjectEnvironment(environment) {
+      await saveEnvironment(services, environment);
+      return { settings: await settings.publicSettings() };
+    },
+    detectProjectLintCommands: (path) => (isHere(path) ? suggestChecks(path) : []),
+    async saveProjectLintLoop({ path, lintLoop }) {
+      await saveLintLoop(services, path, lintLoop);
+      return { settings: await settings.publicSettings() };
+    },
+  };
+}

@@ -1,0 +1,14 @@
+import type { Handlers } from "../../bridge/operations.ts";
+import type { Terminals } from "../workspace/terminals/terminals.ts";
+import type { KnownFolders } from "./known-folders.ts";
+
+export const terminalHandlers = (
+  terminals: Terminals,
+  { requireKnownRoot }: Pick<KnownFolders, "requireKnownRoot">,
+): Handlers<"terminals"> => ({
+  termCreate: async (folder) => ({ id: await terminals.create(await requireKnownRoot(folder)) }),
+  termWrite: (id, data) => terminals.write(id, data),
+  termResize: (id, columns, rows) => terminals.resize(id, columns, rows),
+  termKill: (id) => terminals.kill(id),
+  termBusy: (id) => terminals.isBusy(id),
+});
