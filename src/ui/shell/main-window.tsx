@@ -9,6 +9,7 @@ import { WorkbenchDialogs } from "./dialogs/workbench-dialogs.tsx";
 import { Frame } from "./frame/frame.tsx";
 import { ToastBox } from "./frame/toast.tsx";
 import { CommandPalette } from "./palette/command-palette.tsx";
+import { QuickOpen } from "./palette/quick-open.tsx";
 import { Sidebar } from "./sidebar/sidebar.tsx";
 import { WindowTabs } from "./tab-bar/window-tabs.tsx";
 import { TopBar } from "./top-bar/top-bar.tsx";
@@ -42,6 +43,7 @@ export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
         <WorkbenchDialogs />
         <SuggestedInstructions />
         <CommandPalette />
+        <QuickOpen />
       </WorkbenchContext>
     </LocaleProvider>
   );
