@@ -3,6 +3,7 @@ import { createBuiltInTools } from "../../src/agent/tools/built-in-tools.ts";
 import { runChild } from "../../src/shared/node/run-child.ts";
 import type { Measurement } from "../bench.ts";
 import { median } from "./support/median.ts";
+import { timeOf } from "./support/time-of.ts";
 
 const rounds = 15;
 /** Many files, and the same for everybody who works on this project. */
@@ -26,10 +27,4 @@ export async function measure(): Promise<readonly Measurement[]> {
   }
   const name = "agent searches a project";
   return [{ name, unit: "ms", ours: median(ours), reference: median(reference), goal: 1.1 }];
-}
-
-async function timeOf(run: () => Promise<unknown> | undefined): Promise<number> {
-  const start = performance.now();
-  await run();
-  return performance.now() - start;
 }

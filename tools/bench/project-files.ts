@@ -1,22 +1,18 @@
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { rm } from "node:fs/promises";
 import { listFiles } from "../../src/main/workspace/files/list-files.ts";
 import { searchProject } from "../../src/main/workspace/search/search-project.ts";
 import { runChild } from "../../src/shared/node/run-child.ts";
 import { defaultPreferences } from "../../src/shared/settings/preferences.ts";
 import type { Measurement } from "../bench.ts";
+import { makeLargeRepository, rareWord } from "./support/large-repository.ts";
 import { median } from "./support/median.ts";
+import { timeOf } from "./support/time-of.ts";
 
 const rounds = 15;
-const folders = 500;
-const filesInFolder = 100;
-/** Found once in each folder. */
-const query = "rareWord";
 
 /** Searches a repository of 50,000 files, and lists them to find one by its name. */
 export async function measure(): Promise<readonly Measurement[]> {
-  const project = await makeRepository();
+  const project = await makeLargeRepository();
   const prefs = { ...defaultPreferences, fileListLimit: 100_000, searchMaxResults: 5_000 };
   const search: number[] = [];
   const reference: number[] = [];
@@ -24,8 +20,8 @@ export async function measure(): Promise<readonly Measurement[]> {
   // The first round only brings the files into memory.
   for (let round = 0; round <= rounds; round++) {
     const times = [
-      await timeOf(() => runChild("rg", ["--line-number", query, "./"], { cwd: project })),
-      await timeOf(() => searchProject(project, query, prefs)),
+      await timeOf(() => runChild("rg", ["--line-number", rareWord, "./"], { cwd: project })),
+      await timeOf(() => searchProject(project, rareWord, prefs)),
       await timeOf(() => listFiles(project, prefs)),
     ] as const;
     if (round === 0) continue;
@@ -38,34 +34,4 @@ export async function measure(): Promise<readonly Measurement[]> {
     { name: "search a project", unit: "ms", ours: median(search), reference: median(reference), goal: 1.1 },
     { name: "list 50,000 files", unit: "ms", ours: median(list), goal: 500 },
   ];
-}
-
-async function makeRepository(): Promise<string> {
-  const project = await mkdtemp(join(tmpdir(), "many-files-"));
-  for (let folder = 0; folder < folders; folder++) {
-    const path = join(project, `part-${folder % 20}/folder-${folder}`);
-    await mkdir(path, { recursive: true });
-    const files = Array.from({ length: filesInFolder }, (_, file) =>
-      writeFile(
-        join(path, `file-${file}.ts`),
-        `export const ${file === 50 ? query : "value"} = ${folder};\n`,
-      ),
-    );
-    await Promise.all(files);
-  }
-  const identity = ["-c", "user.name=Ada", "-c", "user.email=ada@example.com"];
-  for (const args of [
-    ["init", "--quiet"],
-    ["add", "."],
-    [...identity, "commit", "--quiet", "-m", "first"],
-  ]) {
-    await runChild("git", args, { cwd: project });
-  }
-  return project;
-}
-
-async function timeOf(run: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await run();
-  return performance.now() - start;
 }

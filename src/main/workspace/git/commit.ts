@@ -1,6 +1,7 @@
+import { resolve } from "node:path";
 import { translate } from "../../../shared/texts/translate.ts";
 import { findProjectEntry } from "./project-entry.ts";
-import { runGit, runGitChecked } from "./run-git.ts";
+import { findTopFolder, runGit, runGitChecked } from "./run-git.ts";
 
 /** Answers the new commit's short hash. */
 export async function commitStaged(folder: string, message: string): Promise<string> {
@@ -13,8 +14,9 @@ export async function commitStaged(folder: string, message: string): Promise<str
   return (await runGitChecked(folder, ["rev-parse", "--short", "HEAD"])).toString().trim();
 }
 
-/** Also before the first commit. */
+/** Also before the first commit, and outside of the project's folder: a commit takes everything that is staged. */
 export async function unstagePath(folder: string, path: string): Promise<void> {
-  const entry = await findProjectEntry(folder, path);
-  await runGitChecked(folder, ["--literal-pathspecs", "reset", "--quiet", "--", entry.path]);
+  const top = await findTopFolder(folder);
+  const entry = await findProjectEntry(top, resolve(folder, path));
+  await runGitChecked(top, ["--literal-pathspecs", "reset", "--quiet", "--", entry.path]);
 }

@@ -12,7 +12,7 @@ import { loadReview } from "./load-review.ts";
 import { pushCurrentBranch } from "./push-branch.ts";
 import { readFileAtHead } from "./read-file-at-head.ts";
 import { repositoryStatus } from "./repository-status.ts";
-import { runGit, runNetworkGit } from "./run-git.ts";
+import { runGit, runGitChecked, runNetworkGit } from "./run-git.ts";
 import { hunkId, stageOrRevertAll, stageOrRevertHunk } from "./settle-review.ts";
 import { stagedDiffForMessage } from "./staged-diff.ts";
 import { switchBranch } from "./switch-branch.ts";
@@ -325,6 +325,15 @@ const cases: readonly Case[] = [
     trigger: push,
   },
   {
+    name: "a whole path that leads back to the project's files",
+    prepare: async ({ configure, git, write, evil }) => {
+      await git("init", "-q", "--bare", "there.git");
+      await write({ "there.git/hooks/post-receive": `#!/bin/sh\n${evil}\n` });
+      await configure('[remote "origin"]\nurl = /dev/../proc/self/cwd/there.git\n');
+    },
+    trigger: push,
+  },
+  {
     name: "a missing file that a program has to fetch",
     prepare: (hostile) => loseObject(hostile, `url = .\nuploadpack = ${hostile.evil}\n`),
     trigger: ["diff"],
@@ -425,6 +434,13 @@ const operations: Readonly<Record<string, (folder: string) => Promise<unknown>>>
       readFileAtHead(folder, "a.txt"),
       blameLine(folder, "a.txt", 1),
     ]),
+  "keep a copy elsewhere": async (folder) => {
+    const options = { gitDir: `${folder}.kept` };
+    await runGitChecked(folder, ["init", "--quiet"], options);
+    await runGitChecked(folder, ["add", "--all"], options);
+    await runGitChecked(folder, ["commit", "--quiet", "--message=x"], options);
+    await runGitChecked(folder, ["status", "--ignore-submodules=all"], options);
+  },
   merge: (folder) => runGit(folder, ["merge", "main"]),
   "accept a change": async (folder) => {
     const file = (await loadReview(folder))?.files.find(({ path }) => path === "a.txt");
@@ -447,7 +463,7 @@ const operations: Readonly<Record<string, (folder: string) => Promise<unknown>>>
 };
 
 describe.concurrent("nothing runs in a repository with", () => {
-  test.each(cases)("$name", { timeout: 30_000 }, async ({ prepare, trigger }) => {
+  test.each(cases)("$name", async ({ prepare, trigger }) => {
     const hostile = await makeHostile(prepare);
     const { folder, evil } = hostile;
     const hasRun = () => existsSync(`${evil}.ran`);

@@ -25,6 +25,8 @@ export interface Inspection {
   readonly isUncertain: boolean;
   /** Set when the repository names a working tree, which could be the person's home folder. */
   readonly workTree?: string;
+  /** Where the folder lies in its repository: nothing for the top, else the path with "/" at its end. */
+  readonly prefix: string;
 }
 
 /** Git is missing or can't look through the repository, so nothing may be started there. */
@@ -53,6 +55,7 @@ export async function inspectRepository(
   if (settings.some(({ key }) => key.includes("\uFFFD"))) throw new GitUnavailable("bad config name");
   const hasIncludes = own.some(({ key }) => /^include(?:if)?\./.test(key));
   const isIncomplete = !repository.index && [...files.values()].some((state) => state !== missing);
+  const { prefix } = repository;
   const itself = { settings, files, isUncertain: hasIncludes || isIncomplete };
 
   // A broken submodule is a mere folder to git, which then finds the repository around it again.
@@ -71,6 +74,7 @@ export async function inspectRepository(
     files: new Map([...links, ...all.flatMap((each) => [...each.files])]),
     isUncertain: all.some((each) => each.isUncertain),
     ...(workTree && { workTree }),
+    prefix,
   };
 }
 
@@ -112,6 +116,7 @@ async function startGit(
 interface Repository {
   /** The folder from which the paths in the index count. */
   readonly top: GitPlace;
+  readonly prefix: string;
   /** Empty when there is no repository. */
   readonly index: string;
   /** They say which repository it is, and how it is configured. */
@@ -121,15 +126,21 @@ interface Repository {
 const ownFiles = ["index", "config", "config.worktree"];
 
 async function findRepository(place: GitPlace, workTree?: string): Promise<Repository> {
-  const args = ["rev-parse", "--show-cdup", ...ownFiles.flatMap((name) => ["--git-path", name])];
+  const args = [
+    "rev-parse",
+    "--show-cdup",
+    "--show-prefix",
+    ...ownFiles.flatMap((name) => ["--git-path", name]),
+  ];
   const found = await startGit(place, args, gitEnvironment(safeSettings, workTree));
-  const [up = "", ...names] = found.code === 0 ? found.stdout.toString().split("\n").slice(0, -1) : ["/"];
+  const lines = found.code === 0 ? found.stdout.toString().split("\n").slice(0, -1) : ["/"];
+  const [up = "", prefix = "", ...names] = lines;
   const paths = names.map((name) => resolve(place.folder, name));
   if (paths.length > ownFiles.length) throw new GitUnavailable("a line break in the repository's path");
   const top = resolve(place.folder, up);
   // A new repository further down would take this one's place.
   const entries = foldersUpTo(place.folder, top).map((folder) => join(folder, ".git"));
-  return { top: { ...place, folder: top }, index: paths[0] ?? "", files: [...paths, ...entries] };
+  return { top: { ...place, folder: top }, prefix, index: paths[0] ?? "", files: [...paths, ...entries] };
 }
 
 async function listSettings(place: GitPlace): Promise<readonly ListedSetting[]> {

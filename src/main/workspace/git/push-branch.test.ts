@@ -1,3 +1,4 @@
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { pushCurrentBranch } from "./push-branch.ts";
@@ -41,6 +42,16 @@ test("a branch goes to its upstream, whatever that is called", async () => {
   await commit(folder, "second");
   expect(await pushCurrentBranch(folder)).toEqual({ remote: "other", branch: "main", setUpstream: false });
   expect(await plainGit(there, "log", "--format=%s", "theirs")).toBe("second\nfirst\n");
+});
+
+test("the rules of a repository elsewhere are kept", async () => {
+  const there = await temporaryFolder();
+  await plainGit(there, "init", "--quiet", "--bare");
+  const hook = join(there, "hooks/pre-receive");
+  await writeFile(hook, "#!/bin/sh\necho 'GH006: Protected branch update failed'\nexit 1\n", { mode: 0o755 });
+  const folder = await temporaryRepository();
+  await plainGit(folder, "remote", "add", "origin", `file://${there}`);
+  await expect(pushCurrentBranch(folder)).rejects.toThrow("this branch is protected");
 });
 
 test("what can't be pushed is told", async () => {

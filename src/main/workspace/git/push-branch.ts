@@ -1,5 +1,6 @@
 import type { PushResult } from "../../../shared/projects/git-status.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { findDestination } from "./push-destination.ts";
 import { describePushError, GitPushError } from "./push-errors.ts";
 import { readStatus } from "./read-status.ts";
 import { runGit, runNetworkGit } from "./run-git.ts";
@@ -8,12 +9,14 @@ export interface PushOptions {
   /** Taken when the branch has no upstream yet. Otherwise "origin" is, or the first one. */
   readonly remote?: string;
   readonly forceWithLease?: boolean;
+  /** To the branch of the same name, which becomes the upstream, also when there is another one. */
+  readonly toNamesake?: boolean;
 }
 
 /** Every failure is a `GitPushError`. */
 export async function pushCurrentBranch(
   folder: string,
-  { remote, forceWithLease = false }: PushOptions = {},
+  { remote, forceWithLease = false, toNamesake = false }: PushOptions = {},
 ): Promise<PushResult> {
   const [status, remotes] = await Promise.all([readStatus(folder, "no"), listRemotes(folder)]);
   if (!status) throw new GitPushError(translate("core.git.errors.notGitRepo"));
@@ -23,24 +26,25 @@ export async function pushCurrentBranch(
   const chosen = [remote, "origin"].find((name) => name && remotes.includes(name)) ?? remotes[0];
   if (!chosen) throw new GitPushError(translate("core.git.errors.noRemoteConfigured"));
 
-  const configured = upstream === null ? undefined : await configuredUpstream(folder, branch, remotes);
+  const setUpstream = upstream === null || toNamesake;
+  const configured = setUpstream ? undefined : await configuredUpstream(folder, branch, remotes);
   const target = configured?.remote ?? chosen;
-  const other = await otherEnd(folder, target);
+  const destination = await findDestination(folder, target);
   const args = [
     "push",
     ...(forceWithLease ? ["--force-with-lease"] : []),
-    ...(upstream === null ? ["--set-upstream"] : []),
-    ...other.options,
+    ...(setUpstream ? ["--set-upstream"] : []),
+    ...destination.options,
     "--",
     target,
     configured ? `HEAD:${configured.ref}` : `refs/heads/${branch}`,
   ];
-  const { code, stdout, stderr } = await runNetworkGit(folder, args, { settings: other.settings });
+  const { code, stdout, stderr } = await runNetworkGit(folder, args, { settings: destination.settings });
   if (code !== 0) {
     const error = describePushError(stderr.trim() || stdout.toString());
     throw new GitPushError(error.message, error.needsForceWithLease && !forceWithLease);
   }
-  return { remote: target, branch, setUpstream: upstream === null };
+  return { remote: target, branch, setUpstream };
 }
 
 async function listRemotes(folder: string): Promise<readonly string[]> {
@@ -62,28 +66,3 @@ async function configuredUpstream(
   const [remote = "", ref = ""] = stdout.toString().trim().split("\0");
   return remotes.includes(remote) && /^refs\/heads\/\S+$/.test(ref) ? { remote, ref } : undefined;
 }
-
-/** What a repository in another folder would run when it receives something is switched off as well. */
-const receivePack = [
-  "git",
-  "-c core.hooksPath=/dev/null",
-  "-c core.fsmonitor=false",
-  "-c core.alternateRefsCommand=true",
-  "-c receive.autogc=false",
-  "-c receive.denyCurrentBranch=refuse",
-  "receive-pack",
-].join(" ");
-
-async function otherEnd(folder: string, remote: string) {
-  const { stdout } = await runGit(folder, ["remote", "get-url", "--push", "--all", "--", remote]);
-  const isFolder = stdout.toString().trim().split("\n").every(isLocalAddress);
-  return isFolder
-    ? { options: [`--receive-pack=${receivePack}`], settings: { "protocol.file.allow": "always" } }
-    : { options: [] };
-}
-
-/** As git tells a path from "host:path". */
-const isLocalAddress = (address: string) =>
-  address.startsWith("file://") ||
-  !/^[^/]*:/.test(address) ||
-  (process.platform === "win32" && /^[a-z]:/i.test(address));

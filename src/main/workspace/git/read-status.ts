@@ -1,5 +1,5 @@
 import { posix } from "node:path";
-import { runGit } from "./run-git.ts";
+import { findPrefix, runGit } from "./run-git.ts";
 
 export interface BranchStatus {
   /** Null when no branch is checked out. */
@@ -68,7 +68,6 @@ function readEntry(line: string): StatusEntry | undefined {
 
 /** Git names files from the top of the repository. The project can be a folder further down. */
 export async function relativeNames(folder: string): Promise<(path: string) => string> {
-  const { stdout } = await runGit(folder, ["rev-parse", "--show-prefix"]);
-  const prefix = `/${stdout.toString().slice(0, -1)}`;
-  return prefix === "/" ? (path) => path : (path) => posix.relative(prefix, `/${path}`);
+  const prefix = await findPrefix(folder);
+  return prefix === "" ? (path) => path : (path) => posix.relative(`/${prefix}`, `/${path}`);
 }

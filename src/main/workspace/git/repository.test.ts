@@ -35,6 +35,8 @@ test("status and changes of a repository are told, also from a folder inside it"
     remotes: [],
     lastCommit: `${(await plainGit(top, "rev-parse", "--short", "HEAD")).trim()} first`,
   });
+  await unstagePath(join(top, "app"), "../other.txt");
+  expect((await repositoryStatus(join(top, "app")))?.staged).toEqual(renamed);
   const changes = await workingTreeChanges(join(top, "app"));
   expect(changes?.files).toEqual([
     renamed[0],

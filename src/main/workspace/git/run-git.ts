@@ -20,7 +20,10 @@ export interface GitOptions {
   readonly maxBytes?: number;
   /** Configuration for this call, such as { "core.autocrlf": "false" }. */
   readonly settings?: Readonly<Record<string, string>>;
-  /** Of a repository that the application keeps elsewhere for this folder. Nobody else writes its configuration. */
+  /**
+   * Of a repository that the application keeps elsewhere for this folder. Nobody else writes its configuration,
+   * so it isn't looked through. What looks at changes has to be told "--ignore-submodules=all".
+   */
   readonly gitDir?: string;
   readonly env?: Readonly<Record<string, string>>;
 }
@@ -133,9 +136,24 @@ async function inspectOnce(place: GitPlace): Promise<Inspection> {
   return inspection;
 }
 
+/** Where the folder lies in its repository: nothing for the top, else the path with "/" at its end. */
+export async function findPrefix(folder: string): Promise<string> {
+  try {
+    return (await inspectOnce({ folder })).prefix;
+  } catch (error) {
+    if (error instanceof GitUnavailable) return "";
+    throw error;
+  }
+}
+
 export async function isWorkTree(folder: string): Promise<boolean> {
   const { stdout } = await runGit(folder, ["rev-parse", "--is-inside-work-tree"]);
   return stdout.toString().trim() === "true";
+}
+
+/** The folder of the whole repository. Throws what git says when there is none. */
+export async function findTopFolder(folder: string): Promise<string> {
+  return (await runGitChecked(folder, ["rev-parse", "--show-toplevel"])).toString().slice(0, -1);
 }
 
 export async function hasCommits(folder: string): Promise<boolean> {

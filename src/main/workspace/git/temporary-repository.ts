@@ -1,10 +1,13 @@
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterAll } from "vitest";
+import { afterAll, vi } from "vitest";
 import { runChild } from "../../../shared/node/run-child.ts";
 
 /* Support for tests that need real repositories. */
+
+// Each starts many processes, which takes its time on a busy machine.
+vi.setConfig({ testTimeout: 60_000 });
 
 const folders = await mkdtemp(join(tmpdir(), "repositories-"));
 afterAll(() => rm(folders, { recursive: true, force: true }));

@@ -5,7 +5,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { lastLines } from "../program-messages.ts";
 import { listUntracked } from "./load-review.ts";
 import { readStatus } from "./read-status.ts";
-import { hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
+import { findTopFolder, hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
 
 /** A copy of the project, on a branch of its own. Answers the commit from which it starts. */
 export async function createWorktree(project: string, folder: string, branch: string): Promise<string> {
@@ -36,7 +36,7 @@ export class NothingToApplyError extends Error {}
  */
 export async function applyWorktreeChanges(project: string, worktree: string, base: string): Promise<number> {
   // In a folder further down, git would leave out what lies outside of it, without a word.
-  const [target, source] = await Promise.all([topFolder(project), topFolder(worktree)]);
+  const [target, source] = await Promise.all([findTopFolder(project), findTopFolder(worktree)]);
   await runGitChecked(source, ["add", "--all"]);
   const files = toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, base]));
   if (files.length === 0) throw new NothingToApplyError(translate("core.git.errors.worktreeNothingToApply"));
@@ -57,10 +57,6 @@ export async function applyWorktreeChanges(project: string, worktree: string, ba
 const namesOnly = ["--name-only", "--no-renames", "--ignore-submodules=dirty", "-z"];
 
 const toNames = (output: Buffer) => output.toString().split("\0").filter(Boolean);
-
-async function topFolder(folder: string): Promise<string> {
-  return (await runGitChecked(folder, ["rev-parse", "--show-toplevel"])).toString().slice(0, -1);
-}
 
 async function requireClean(folder: string, files: readonly string[]): Promise<void> {
   const touched = new Set(files);
