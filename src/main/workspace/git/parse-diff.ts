@@ -65,11 +65,11 @@ function toFileDiff(header: string, hunkTexts: readonly string[]): FileDiff {
   const isNew = /^new file mode /m.test(header);
   // A change of the file's mode is accepted with the whole file, not with one hunk.
   const patchHeader = header.replace(/^(?:old|new) mode .*\n/gm, "");
-  const isSubmodule = /^index .* 160000$/m.test(header);
+  const isWhole = isNew || /^index .* 160000$/m.test(header);
   const hunks = hunkTexts.map((text, index): HunkDiff => {
     const [first = "", ...lines] = decodeText(text).slice(0, -1).split("\n");
     const hunk = { index, header: first, lines };
-    return isSubmodule ? hunk : { ...hunk, patch: Buffer.from(patchHeader + text, "latin1") };
+    return isWhole ? hunk : { ...hunk, patch: Buffer.from(patchHeader + text, "latin1") };
   });
   const lines = hunks.flatMap((hunk) => hunk.lines);
   return {

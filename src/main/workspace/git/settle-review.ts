@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { DiffHunk } from "../../../shared/projects/changes.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { listUntracked, readNewFile } from "./load-review.ts";
-import { diffFormat, type HunkDiff, parseDiff } from "./parse-diff.ts";
+import { decodeText, diffFormat, type HunkDiff, parseDiff } from "./parse-diff.ts";
 import { findProjectEntry } from "./project-entry.ts";
 import { runGitChecked } from "./run-git.ts";
 
@@ -35,7 +35,7 @@ export async function stageOrRevertHunk(folder: string, verdict: HunkVerdict): P
   if (isNew && action === "reject") await trash(absolutePath);
   else if (shown?.patch) await applyPatch(folder, shown.patch, action);
   else if (action === "accept") await runGitChecked(folder, [...literally, "add", "--all", "--", path]);
-  else await revert(folder, path);
+  else await revert(folder, path, trash);
 }
 
 /** Stages or takes back everything in the folder. */
@@ -44,9 +44,9 @@ export async function stageOrRevertAll(folder: string, { action, trash }: Verdic
     await runGitChecked(folder, ["add", "--all", "--", "."]);
     return;
   }
-  await revert(folder, ".");
   // Another repository in the folder isn't part of any review.
   const newFiles = (await listUntracked(folder)).filter((path) => !path.endsWith("/"));
+  await revert(folder, ".", trash);
   for (const path of newFiles) await trash((await findProjectEntry(folder, path)).absolutePath);
 }
 
@@ -75,20 +75,28 @@ async function applyPatch(folder: string, patch: Buffer, action: Verdict["action
 }
 
 /** Brings back what is staged. */
-async function revert(folder: string, path: string): Promise<void> {
+async function revert(folder: string, path: string, trash: Verdict["trash"]): Promise<void> {
   const list = ["diff-files", "--raw", "--no-abbrev", "-z", "--relative", "--ignore-submodules=dirty"];
   const changes = await runGitChecked(folder, [...literally, ...list, "--", path]);
-  const fields = changes.toString().split("\0");
+  // Names go back to git as they came, whatever their encoding is.
+  const fields = changes.toString("latin1").split("\0");
   const files: string[] = [];
   for (let at = 0; at + 1 < fields.length; at += 2) {
     const [mode, , commit = "", , kind] = fields[at]?.split(" ") ?? [];
     const name = fields[at + 1] ?? "";
     // Git leaves a submodule where it is.
-    if (mode === ":160000" && kind === "M")
-      await runGitChecked(join(folder, name), ["checkout", "-q", commit]);
-    else files.push(name);
+    if (mode === ":160000" && kind === "M") {
+      await runGitChecked(join(folder, decodeText(name)), ["checkout", "-q", commit]);
+    } else if (kind === "A") {
+      // Announced with "git add -N": its content is nowhere else.
+      const entry = await findProjectEntry(folder, decodeText(name));
+      await trash(entry.absolutePath);
+      await runGitChecked(folder, [...literally, "rm", "--cached", "--quiet", "--", entry.path]);
+    } else files.push(name);
   }
   if (files.length === 0) return;
   const checkout = ["checkout", "--pathspec-from-file=-", "--pathspec-file-nul"];
-  await runGitChecked(folder, [...literally, ...checkout], { input: files.join("\0") });
+  await runGitChecked(folder, [...literally, ...checkout], {
+    input: Buffer.from(files.join("\0"), "latin1"),
+  });
 }
