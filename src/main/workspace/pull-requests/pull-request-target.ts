@@ -1,0 +1,34 @@
+import { translate } from "../../../shared/texts/translate.ts";
+
+const address =
+  /^https:\/\/((?:[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?\.)+[a-z]{2,63})\/([\w.-]+)\/([\w.-]+)\/pull\/(\d{1,9})\/?$/i;
+
+export interface PullRequestAddress {
+  readonly host: string;
+  readonly owner: string;
+  readonly repository: string;
+  readonly number: number;
+}
+
+export function readAddress(text: string): PullRequestAddress | undefined {
+  const [, host = "", owner = "", repository = "", digits] = address.exec(text.trim()) ?? [];
+  const number = Number(digits);
+  return number > 0 ? { host: host.toLowerCase(), owner, repository, number } : undefined;
+}
+
+/** A pull request by its number or address, as `gh` takes it. Nothing for what is neither. */
+export function readTarget(target: number | string): string | undefined {
+  const text = String(target).trim();
+  if (/^\d{1,9}$/.test(text) && Number(text) > 0) return String(Number(text));
+  const found = readAddress(text);
+  return found && `https://${found.host}/${found.owner}/${found.repository}/pull/${found.number}`;
+}
+
+export function requireTarget(target: number | string): string {
+  const read = readTarget(target);
+  if (!read) throw new Error(translate("core.pr.errors.invalidTarget"));
+  return read;
+}
+
+/** The first one in a longer text. */
+export const findAddress = (text: string): string | undefined => /https:\/\/\S+?\/pull\/\d+/i.exec(text)?.[0];
