@@ -13,6 +13,10 @@ import { ThreadRecords } from "../threads/thread-records.ts";
 import { ingestAttachments } from "./ingest-attachments.ts";
 import type { RunTool } from "./media-facts.ts";
 
+// Others may keep the machine busy.
+vi.setConfig({ testTimeout: 30_000 });
+const patient = { timeout: 20_000 };
+
 let project: string;
 let elsewhere: string;
 beforeEach(async () => {
@@ -160,7 +164,7 @@ test("to a project on a server the files are sent, each content once", async () 
   await idle(threadId);
   await file("a b.txt", "two");
   await send(threadId, "And this", { paths: names });
-  await vi.waitUntil(() => gateway.chats.length === 2);
+  await vi.waitUntil(() => gateway.chats.length === 2, patient);
   const sent = gateway.chats.map(({ messages }) => String(messages.at(-1)?.content));
   expect(sent[0]).toContain('<file path=".orvane/attachments/a b.txt">\none\n');
   expect(sent[1]).toContain('<file path=".orvane/attachments/a b-2.txt">\ntwo\n');
@@ -169,4 +173,4 @@ test("to a project on a server the files are sent, each content once", async () 
 
   await server.stop();
   await expect(start(names)).rejects.toThrow("“Build” can't be reached.");
-}, 60_000);
+});

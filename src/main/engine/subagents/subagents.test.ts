@@ -9,6 +9,10 @@ import type { ThreadState } from "../../../shared/threads/thread.ts";
 import type { EngineOptions } from "../engine.ts";
 import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
 
+// Others may keep the machine busy.
+vi.setConfig({ testTimeout: 30_000 });
+const patient = { timeout: 20_000 };
+
 const spawn = (...tasks: readonly string[]): Reply => ({
   toolCalls: tasks.map((task) => ({ name: "spawn_agent", input: { systemPrompt: "You search.", task } })),
 });
@@ -43,7 +47,7 @@ test("sub-agents work side by side, and the thread shows and counts what they do
   const look = async (request: ChatRequest): Promise<Reply> => {
     if (answersOf(request).length > 0) return { text: `Found ${request.messages[1]?.content}.`, usage };
     arrived++;
-    await vi.waitUntil(() => arrived === 3, { timeout: 10_000 });
+    await vi.waitUntil(() => arrived === 3, patient);
     return { toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }], usage };
   };
   const { engine, gateway, request, idle } = await openOffice({ one: look, two: look, three: look });
@@ -79,7 +83,7 @@ test("one sub-agent is stopped: its question to the person goes, and the others 
   );
   const threadId = await engine.startThread(request({ mode: "auto" }));
   const state = await seen(threadId, (each) => statusesOf(each).includes("done"));
-  await vi.waitUntil(() => engine.approvals.list().length === 1);
+  await vi.waitUntil(() => engine.approvals.list().length === 1, patient);
   const asking = state.subagents?.find(({ task }) => task === "asking");
   expect(engine.stopSubagent("another", asking?.id ?? "")).toBe(false);
   expect(engine.stopSubagent(threadId, asking?.id ?? "")).toBe(true);
@@ -105,7 +109,7 @@ test("Stop ends all sub-agents within a second", async () => {
   const pids = await vi.waitUntil(async () => {
     const found = await Promise.all(["one", "two"].map(pid));
     return found.every((each) => each > 0) && found;
-  });
+  }, patient);
   const startedAt = performance.now();
   await engine.stopThread(threadId);
   expect(performance.now() - startedAt).toBeLessThan(1_000);

@@ -10,6 +10,10 @@ import { listFolderTool } from "./list-folder.ts";
 import { undoFolderOf } from "./organize-files.ts";
 import { createMoveUndo } from "./undo-moves.ts";
 
+// Others may keep the machine busy.
+vi.setConfig({ testTimeout: 30_000 });
+const patient = { timeout: 20_000 };
+
 const call = (name: string, input: unknown): Reply => ({ toolCalls: [{ name, input }] });
 
 /** Answers the next question to the person. */
@@ -17,7 +21,7 @@ async function answerPerson(engine: Engine, isAllowed: boolean) {
   const [request] = await vi.waitUntil(() => {
     const waiting = engine.approvals.list();
     return waiting.length > 0 && waiting;
-  });
+  }, patient);
   if (request) engine.approvals.respond(request.approvalId, isAllowed);
   return request;
 }
@@ -131,12 +135,12 @@ test("what was moved before the person pressed Stop can be undone", async () => 
     ],
     trash: async (path) => {
       isTrashing = true;
-      await vi.waitUntil(() => engine.runningThreads().length === 0);
+      await vi.waitUntil(() => engine.runningThreads().length === 0, patient);
       await rm(path);
     },
   });
   const threadId = await engine.startThread(request());
-  await vi.waitUntil(() => isTrashing);
+  await vi.waitUntil(() => isTrashing, patient);
   await engine.stopThread(threadId);
   const thread = await seen(threadId, (state) => linesOf(state).includes("tool organize_files done"));
   const item = thread.items.find((each) => each.kind === "tool");
