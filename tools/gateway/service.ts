@@ -55,7 +55,7 @@ export const defaultService = (): Service => ({
     quota_plan: "pro",
     connection_mode: "platform",
     allowances: [
-      { id: "month-usage", kind: "percent", period: "month", limit: 100, used: 32, remaining: 68 },
+      { id: "subscription_usage", kind: "percent", period: "month", limit: 100, used: 32, remaining: 68 },
       { id: "day-requests", kind: "requests", period: "day", limit: 1000, used: 41, remaining: 959 },
       { id: "wallet", kind: "usd", period: "none", limit: null, used: null, remaining: 18.4 },
     ].map((allowance) => ({

@@ -6,11 +6,21 @@ import { findProject, hasLiveWorktree } from "../workbench/derived.ts";
 import type { WorkbenchDialog } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./dialogs.module.css";
+import { WindowSettings } from "./window-settings.tsx";
 
 type DialogOf<Kind extends WorkbenchDialog["kind"]> = Extract<WorkbenchDialog, { kind: Kind }>;
 
-/** The one dialog about tasks or projects that is open. */
 export function WorkbenchDialogs() {
+  return (
+    <>
+      <TaskOrProjectDialog />
+      <WindowSettings />
+    </>
+  );
+}
+
+/** The one that is open. */
+function TaskOrProjectDialog() {
   const dialog = useWorkbenchState((state) => state.dialog);
   switch (dialog?.kind) {
     case "rename-thread":

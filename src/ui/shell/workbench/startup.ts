@@ -99,8 +99,11 @@ export function createStartup(
     /** After another address or key. */
     async changeConnection(settings: PublicSettings) {
       applySettings(settings);
+      const before = store.get().account;
       chooseModel(await loadModels(), store.get().modelId, settings.defaultModel);
       await refreshAccount();
+      // Figures of the account before say nothing about one that can't be read.
+      if (store.get().account === before) store.set({ account: undefined });
     },
 
     async signedOut(settings: PublicSettings) {

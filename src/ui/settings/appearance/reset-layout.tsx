@@ -1,0 +1,19 @@
+import { Button } from "../../base/button.tsx";
+import { useLocale } from "../../base/locale.tsx";
+import { useSettings } from "../settings-context.ts";
+
+/** Gives the window's columns their usual widths. */
+export function ResetLayout() {
+  const { t } = useLocale();
+  const { toast } = useSettings();
+  return (
+    <Button
+      onClick={() => {
+        window.dispatchEvent(new Event("orvane:reset-layout"));
+        toast("ok", t("settings.appearance.resetLayout.toast"));
+      }}
+    >
+      {t("settings.appearance.resetLayout.button")}
+    </Button>
+  );
+}

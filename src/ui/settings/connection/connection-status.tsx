@@ -1,0 +1,33 @@
+import { hostOf } from "../../base/host-of.ts";
+import { useLocale } from "../../base/locale.tsx";
+import { Dot } from "../../base/marks.tsx";
+import { RefreshAccount } from "../account/refresh-account.tsx";
+import { useSetting, useSettings } from "../settings-context.ts";
+import styles from "./connection.module.css";
+
+/** Whether the gateway answers, and who pays for it. */
+export function ConnectionStatus() {
+  const { t } = useLocale();
+  const gatewayUrl = useSetting("gatewayUrl");
+  const { account: state, models } = useSettings();
+  const { account, error } = state;
+  const isChecking = !account && !error;
+  return (
+    <div className={styles.status}>
+      <Dot state={isChecking ? "running" : error ? "off" : "on"} />
+      <div className={styles.lines}>
+        <span role="status">{describe()}</span>
+        {account && (
+          <small>{t(`settings.api.status.${account.connectionMode === "byok" ? "byok" : "platform"}`)}</small>
+        )}
+      </div>
+      <RefreshAccount />
+    </div>
+  );
+
+  function describe(): string {
+    if (isChecking) return t("settings.connection.account.checking");
+    if (error) return error;
+    return t("settings.connection.account.connectedTo", { host: hostOf(gatewayUrl), count: models.length });
+  }
+}

@@ -1,0 +1,69 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import { Notice } from "../../base/notice.tsx";
+import { AdvancedToggle } from "../connection/advanced-toggle.tsx";
+import { ConnectionActions } from "../connection/connection-actions.tsx";
+import { ConnectionProfiles } from "../connection/connection-profiles.tsx";
+import { ConnectionStatus } from "../connection/connection-status.tsx";
+import { GatewayField, KeyField } from "../connection/server-fields.tsx";
+import { actionEntry } from "../rows/action-row.tsx";
+import { numberSetting } from "../rows/setting-rows.tsx";
+import { entryTexts, type SettingsEntry, type SettingsPage } from "../settings-page.ts";
+import { WebButton } from "../web-button.tsx";
+
+export const page: SettingsPage = {
+  section: "connection",
+  entries({ settings, account, isSearching, isAdvancedOpen }) {
+    // The server is a matter of those who run it. Everybody else signs in and never needs its address.
+    const isAdmin = account?.isAdmin === true;
+    return [
+      { id: "api-status", ...entryTexts("settings.api.status"), node: <ConnectionStatus /> },
+      actionEntry(
+        "api-keys",
+        "settings.api.keys",
+        <>
+          <WebButton path="/dashboard/api-keys">{translate("settings.api.keys.manage")}</WebButton>
+          <WebButton path="/dashboard/usage">{translate("settings.api.keys.usage")}</WebButton>
+        </>,
+      ),
+      ...(settings.keychainAvailable ? [] : [keychainWarning()]),
+      ...(isAdmin && !isSearching
+        ? [
+            {
+              id: "advanced-connection",
+              title: translate("settings.connection.advanced.title"),
+              isSelfTitled: true,
+              node: <AdvancedToggle />,
+            },
+          ]
+        : []),
+      ...(isAdmin && (isSearching || isAdvancedOpen) ? serverEntries() : []),
+    ];
+  },
+};
+
+const keychainWarning = (): SettingsEntry => ({
+  id: "keychain-warning",
+  title: translate("settings.connection.keychainWarn.title"),
+  keywords: translate("settings.connection.keychainWarn.keywords"),
+  isSelfTitled: true,
+  node: <Notice tone="warning">{translate("settings.connection.keychainWarn.body")}</Notice>,
+});
+
+const serverEntries = (): readonly SettingsEntry[] => [
+  { id: "gateway", ...entryTexts("settings.connection.gateway"), node: <GatewayField /> },
+  { id: "key", ...entryTexts("settings.connection.apiKey"), node: <KeyField /> },
+  {
+    id: "connect-actions",
+    title: translate("settings.connection.actions.title"),
+    keywords: translate("settings.connection.actions.keywords"),
+    isSelfTitled: true,
+    node: <ConnectionActions />,
+  },
+  { id: "profiles", ...entryTexts("settings.connection.profiles"), node: <ConnectionProfiles /> },
+  numberSetting("requestTimeoutSec", "settings.connection.timeout", {
+    unit: translate("settings.connection.timeout.unit"),
+  }),
+  numberSetting("requestRetries", "settings.connection.retries", {
+    unit: translate("settings.connection.retries.unit"),
+  }),
+];

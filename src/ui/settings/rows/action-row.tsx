@@ -1,0 +1,27 @@
+import type { ReactNode } from "react";
+import { entryTexts, type RowTexts, type SettingsEntry } from "../settings-page.ts";
+import styles from "./rows.module.css";
+
+/** A row with something to do in place of a preference. */
+export function actionEntry(id: string, texts: RowTexts, action: ReactNode): SettingsEntry {
+  const words = entryTexts(texts);
+  return { id, ...words, isSelfTitled: true, node: <ActionRow {...words} action={action} /> };
+}
+
+export interface ActionRowProps {
+  readonly title: string;
+  readonly description?: string;
+  readonly action: ReactNode;
+}
+
+export function ActionRow({ title, description, action }: ActionRowProps) {
+  return (
+    <div className={styles.row}>
+      <div className={styles.label}>
+        <span className={styles.title}>{title}</span>
+        {description && <p className={styles.description}>{description}</p>}
+      </div>
+      <div className={styles.actions}>{action}</div>
+    </div>
+  );
+}

@@ -1,0 +1,129 @@
+import type { ReactNode } from "react";
+import type { PreferenceKey } from "../../../shared/settings/preferences.ts";
+import { CheckIcon, ShieldIcon, UndoIcon } from "../../base/icons.tsx";
+import { useLocale } from "../../base/locale.tsx";
+import { Spinner } from "../../base/spinner.tsx";
+import { effectiveDefault, isAtDefault, isPrefLocked } from "../managed-preferences.ts";
+import { useEdits, useSettings } from "../settings-context.ts";
+import styles from "./rows.module.css";
+
+export interface SettingLabelProps {
+  /** Its status shows beside the title, and its lock below. */
+  readonly setting: PreferenceKey;
+  readonly title: string;
+  readonly description?: string | undefined;
+  /** What goes back to the default together, when it is more than the one preference. */
+  readonly resetKeys?: readonly PreferenceKey[];
+  readonly children?: ReactNode;
+}
+
+/** The words of a row, how saving it went, and the way back to its default. */
+export function SettingLabel({
+  setting,
+  title,
+  description,
+  resetKeys = [setting],
+  children,
+}: SettingLabelProps) {
+  return (
+    <div className={styles.label}>
+      <div className={styles.titleLine}>
+        <span className={styles.title}>{title}</span>
+        <ResetButton setting={setting} resetKeys={resetKeys} />
+        <SaveStatusText statusKey={setting} />
+      </div>
+      {description && <p className={styles.description}>{description}</p>}
+      {children}
+      <ManagedBadge setting={setting} />
+    </div>
+  );
+}
+
+function ResetButton({ setting, resetKeys }: Required<Pick<SettingLabelProps, "setting" | "resetKeys">>) {
+  const { t } = useLocale();
+  const { save } = useSettings();
+  const isOffered = useEdits(
+    ({ settings }) =>
+      !resetKeys.every((key) => isAtDefault(settings, key)) &&
+      !resetKeys.some((key) => isPrefLocked(settings, key)),
+  );
+  if (!isOffered) return null;
+  const label = t("settings.controls.resetDefault");
+  return (
+    <button
+      type="button"
+      className={styles.reset}
+      title={label}
+      aria-label={label}
+      onClick={() =>
+        void save(setting, (settings) =>
+          Object.fromEntries(resetKeys.map((key) => [key, effectiveDefault(settings, key)])),
+        )
+      }
+    >
+      <UndoIcon size={13} />
+      <span>{label}</span>
+    </button>
+  );
+}
+
+function SaveStatusText({ statusKey }: { readonly statusKey: string }) {
+  const { t } = useLocale();
+  const status = useEdits(({ statuses }) => statuses[statusKey]);
+  return (
+    <span role="status" className={styles.status}>
+      {status === "saving" && (
+        <>
+          <Spinner size={11} />
+          {t("settings.controls.saving")}
+        </>
+      )}
+      {status === "saved" && (
+        <>
+          <CheckIcon size={13} />
+          {t("settings.controls.saved")}
+        </>
+      )}
+      {status === "error" && <span className={styles.failed}>{t("settings.controls.saveFailed")}</span>}
+    </span>
+  );
+}
+
+/** Says who has fixed the preference, if somebody has. */
+export function ManagedBadge({ setting }: { readonly setting: PreferenceKey }) {
+  const { t } = useLocale();
+  const source = useEdits(({ settings }) =>
+    isPrefLocked(settings, setting)
+      ? (settings.managed.locked as Record<string, string>)[setting]
+      : undefined,
+  );
+  if (!source) return null;
+  const by = source === "device" ? "Device" : "Admin";
+  const hint = t(source === "device" ? "settings.managed.deviceTitle" : "settings.managed.adminTitle");
+  return (
+    <span className={styles.managed} title={hint}>
+      <ShieldIcon size={12} />
+      {t(`settings.managed.by${by}`)}
+      <span className="spoken">{hint}</span>
+    </span>
+  );
+}
+
+/** Controls of a row that is made by hand; none of them works while the preference is fixed. */
+export function ManagedFieldset({
+  setting,
+  children,
+}: {
+  readonly setting: PreferenceKey;
+  readonly children: ReactNode;
+}) {
+  const isLocked = useIsLocked(setting);
+  return (
+    <fieldset disabled={isLocked} className={styles.fieldset}>
+      {children}
+    </fieldset>
+  );
+}
+
+export const useIsLocked = (setting: PreferenceKey): boolean =>
+  useEdits(({ settings }) => isPrefLocked(settings, setting));

@@ -1,0 +1,57 @@
+import { useId } from "react";
+import { type PreferenceKey, preferenceSchema } from "../../../shared/settings/preferences.ts";
+import { useLocale } from "../../base/locale.tsx";
+import { TextArea } from "../../base/text-area.tsx";
+import { isSame } from "../preference-edits.ts";
+import { readText } from "../read-field.ts";
+import { useEdits, useSetting, useSettings } from "../settings-context.ts";
+import { FieldNote } from "./field-note.tsx";
+
+export interface TextAreaFieldProps {
+  readonly setting: PreferenceKey;
+  readonly label: string;
+  readonly rows?: number | undefined;
+  readonly placeholder?: string | undefined;
+}
+
+/** For long texts, and for lists with one entry a line. Saves when it is left. */
+export function TextAreaField({ setting, label, rows = 4, placeholder }: TextAreaFieldProps) {
+  const { t } = useLocale();
+  const noteId = useId();
+  const { save, setDraft } = useSettings();
+  const value = useSetting(setting);
+  const draft = useEdits(({ drafts }) => drafts[setting]);
+  const text = draft?.text ?? (Array.isArray(value) ? value.join("\n") : String(value ?? ""));
+  const spec = preferenceSchema[setting];
+
+  const commit = () => {
+    if (!draft) return;
+    const reading = readText(setting, text);
+    if ("error" in reading) return setDraft(setting, { text, error: reading.error });
+    setDraft(setting, undefined);
+    if (!isSame(reading.value, value)) void save(setting, { [setting]: reading.value });
+  };
+
+  const hint = () => {
+    if (spec.kind === "list") return t("settings.controls.onePerLine");
+    return spec.kind === "text" ? `${text.length} / ${spec.max}` : undefined;
+  };
+
+  return (
+    <div>
+      <TextArea
+        isCode={spec.kind === "list"}
+        rows={rows}
+        spellCheck={false}
+        aria-label={label}
+        aria-invalid={Boolean(draft?.error)}
+        aria-describedby={noteId}
+        placeholder={placeholder}
+        value={text}
+        onChange={(event) => setDraft(setting, { text: event.currentTarget.value, error: "" })}
+        onBlur={commit}
+      />
+      <FieldNote id={noteId} error={draft?.error ?? ""} hint={hint()} />
+    </div>
+  );
+}

@@ -1,0 +1,49 @@
+import { createContext, useContext } from "react";
+import type { Account } from "../../shared/account/account.ts";
+import type { Model } from "../../shared/account/models.ts";
+import type { PublicSettings } from "../../shared/settings/public-settings.ts";
+import { useStore } from "../base/store.ts";
+import type { ConnectionForm } from "./connection-form.ts";
+import type { EditsState, PreferenceEdits } from "./preference-edits.ts";
+import type { SectionId } from "./sections.ts";
+
+/** The account as the window last read it. */
+export interface AccountState {
+  readonly account: Account | undefined;
+  /** Why it could not be read the last time; empty when it could. */
+  readonly error: string;
+  readonly isRefreshing: boolean;
+}
+
+/** What every row of the dialog can use. */
+export interface SettingsContextValue {
+  /** The settings as they are shown, how saving went, and what is typed. `useSetting` reads one of them. */
+  readonly store: PreferenceEdits["store"];
+  readonly save: PreferenceEdits["save"];
+  readonly setDraft: PreferenceEdits["setDraft"];
+  /** Shows the settings that an operation of the main process answered. */
+  take(settings: PublicSettings): void;
+  /** The same after another address, key or account has come into use. */
+  connectionChanged(settings: PublicSettings): void;
+  readonly connection: ConnectionForm;
+  readonly models: readonly Model[];
+  readonly account: AccountState;
+  refreshAccount(): void;
+  openSection(section: SectionId): void;
+  toast(tone: "ok" | "warn" | "error", text: string): void;
+}
+
+export const SettingsContext = createContext<SettingsContextValue | undefined>(undefined);
+
+export function useSettings(): SettingsContextValue {
+  const settings = useContext(SettingsContext);
+  if (!settings) throw new Error("Rows of settings stand in the settings dialog.");
+  return settings;
+}
+
+/** One of the settings; the component renders again only when it changes. */
+export const useSetting = <Key extends keyof PublicSettings>(key: Key): PublicSettings[Key] =>
+  useEdits(({ settings }) => settings[key]);
+
+export const useEdits = <Part>(select: (state: EditsState) => Part): Part =>
+  useStore(useSettings().store, select);

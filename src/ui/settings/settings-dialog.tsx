@@ -1,0 +1,77 @@
+import { useEffect, useId, useState } from "react";
+import type { Model } from "../../shared/account/models.ts";
+import type { PublicSettings } from "../../shared/settings/public-settings.ts";
+import { ModalFrame } from "../base/modal.tsx";
+import { createConnectionForm } from "./connection-form.ts";
+import { createPreferenceEdits } from "./preference-edits.ts";
+import type { AccountState, SettingsContextValue } from "./settings-context.ts";
+import styles from "./settings-dialog.module.css";
+import { SettingsSections } from "./settings-sections.tsx";
+import { SignInScreen } from "./sign-in-screen.tsx";
+
+/** What the window does with what happens in the dialog. It stays the same while the dialog is open. */
+export interface SettingsHost {
+  preferencesChanged(settings: PublicSettings): void;
+  /** Another address, key or account is in use, or none. */
+  connectionChanged(settings: PublicSettings): void;
+  /** Something else has changed. */
+  settingsChanged(settings: PublicSettings): void;
+  refreshAccount(): void;
+  toast: SettingsContextValue["toast"];
+  close(): void;
+}
+
+export interface SettingsDialogProps {
+  readonly settings: PublicSettings;
+  readonly models: readonly Model[];
+  readonly account: AccountState;
+  /** Shown first, and again whenever another one is asked for. */
+  readonly section: string;
+  readonly host: SettingsHost;
+}
+
+const farewellMs = 700;
+
+/** Greets a person without a key; everybody else finds their settings here. */
+export function SettingsDialog(props: SettingsDialogProps) {
+  const { settings, host } = props;
+  const titleId = useId();
+  const services = useServices(settings, host);
+
+  // Who has just signed in sees that it worked, and then the window.
+  const [isGreeting, setIsGreeting] = useState(!settings.hasKey);
+  if (!settings.hasKey && !isGreeting) setIsGreeting(true);
+  const isDone = isGreeting && settings.hasKey;
+  useEffect(() => {
+    if (!isDone) return;
+    const timer = setTimeout(host.close, farewellMs);
+    return () => clearTimeout(timer);
+  }, [isDone, host]);
+
+  if (!isGreeting) return <SettingsSections {...props} {...services} titleId={titleId} />;
+  return (
+    <ModalFrame titleId={titleId} className={styles.greeting}>
+      <SignInScreen titleId={titleId} form={services.connection} />
+    </ModalFrame>
+  );
+}
+
+/** Outlives a sign-out, after which the person connects again in the same dialog. */
+function useServices(settings: PublicSettings, host: SettingsHost) {
+  const [services] = useState(() => {
+    const edits = createPreferenceEdits(settings, {
+      setPreferences: (patch) => window.orvane.setPreferences(patch),
+      onSaved: host.preferencesChanged,
+    });
+    const connection = createConnectionForm(settings, window.orvane, (connected, warning) => {
+      // The greeting goes before anybody could read a warning there.
+      if (warning && !edits.store.get().settings.hasKey) host.toast("warn", warning);
+      host.connectionChanged(connected);
+    });
+    return { edits, connection };
+  });
+  const { edits } = services;
+  useEffect(() => edits.take(settings), [edits, settings]);
+  useEffect(() => edits.dispose, [edits]);
+  return services;
+}

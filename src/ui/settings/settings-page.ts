@@ -1,0 +1,49 @@
+import type { ReactNode } from "react";
+import type { Account } from "../../shared/account/account.ts";
+import type { PublicSettings } from "../../shared/settings/public-settings.ts";
+import type { PlainMessageKey } from "../../shared/texts/message-types.ts";
+import { translate } from "../../shared/texts/translate.ts";
+import type { SectionId } from "./sections.ts";
+
+/** One section of the dialog. Its file lies in the folder "pages" and exports it as `page`. */
+export interface SettingsPage {
+  readonly section: SectionId;
+  /** Its rows in their order. */
+  entries(facts: SettingsFacts): readonly SettingsEntry[];
+}
+
+/** What decides which rows there are. */
+export interface SettingsFacts {
+  readonly settings: PublicSettings;
+  readonly account: Account | undefined;
+  readonly isSearching: boolean;
+  /** An administrator has unfolded the rows about the server. */
+  readonly isAdvancedOpen: boolean;
+}
+
+export interface SettingsEntry {
+  /** Unique in the whole dialog. */
+  readonly id: string;
+  readonly title: string;
+  readonly description?: string;
+  /** What people may search for and the texts don't say. */
+  readonly keywords?: string;
+  /** `node` shows title and description itself. */
+  readonly isSelfTitled?: boolean;
+  readonly node: ReactNode;
+}
+
+/** The common beginning of the keys of a row's title, description and search words. */
+export type RowTexts = BeginningsOf<"title"> & BeginningsOf<"desc"> & BeginningsOf<"keywords">;
+
+type BeginningsOf<Part extends string> = PlainMessageKey extends infer Key
+  ? Key extends `${infer Row}.${Part}`
+    ? Row
+    : never
+  : never;
+
+export const entryTexts = (texts: RowTexts) => ({
+  title: translate(`${texts}.title`),
+  description: translate(`${texts}.desc`),
+  keywords: translate(`${texts}.keywords`),
+});

@@ -1,0 +1,215 @@
+import { useMemo, useRef, useState } from "react";
+import { IconButton } from "../base/button.tsx";
+import { CloseIcon, SearchIcon } from "../base/icons.tsx";
+import { useLocale } from "../base/locale.tsx";
+import { ModalFrame } from "../base/modal.tsx";
+import { Notice } from "../base/notice.tsx";
+import { useStore } from "../base/store.ts";
+import { type ConnectionForm, hasConnectionChanges } from "./connection-form.ts";
+import { findEntries, gatherEntries, type SectionEntries } from "./find-entries.ts";
+import { settingsPages } from "./pages.ts";
+import type { PreferenceEdits } from "./preference-edits.ts";
+import { ResetPreferences } from "./reset-preferences.tsx";
+import { SectionList } from "./section-list.tsx";
+import { type SectionId, sectionIcons } from "./sections.ts";
+import { SettingsContext, type SettingsContextValue } from "./settings-context.ts";
+import styles from "./settings-dialog.module.css";
+import type { SettingsDialogProps } from "./settings-dialog.tsx";
+import type { SettingsEntry } from "./settings-page.ts";
+
+export interface SettingsSectionsProps extends SettingsDialogProps {
+  readonly titleId: string;
+  readonly edits: PreferenceEdits;
+  readonly connection: ConnectionForm;
+}
+
+/** The list of sections, the search over all of them, and the rows of one section or those found. */
+export function SettingsSections(props: SettingsSectionsProps) {
+  const { titleId, host, edits, connection } = props;
+  const { t, locale } = useLocale();
+  const settings = useStore(edits.store, (state) => state.settings);
+  const isAdvancedOpen = useStore(connection.store, (state) => state.isAdvancedOpen);
+  const { account } = props.account;
+  const [query, setQuery] = useState("");
+  const [requested, setRequested] = useRequestedSection(props.section);
+  const isSearching = query.trim() !== "";
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the texts of the rows follow the language
+  const sections = useMemo(
+    () => gatherEntries(settingsPages, { settings, account, isSearching, isAdvancedOpen }),
+    [settings, account, isSearching, isAdvancedOpen, locale],
+  );
+  const found = useMemo(
+    () => (isSearching ? findEntries(sections, query) : sections),
+    [sections, query, isSearching],
+  );
+  const current = sections.find(({ section }) => section === requested) ?? sections[0];
+  const shown = isSearching ? found.filter(({ entries }) => entries.length > 0) : current ? [current] : [];
+
+  const openSection = (section: SectionId) => {
+    setQuery("");
+    setRequested(section);
+  };
+  const close = () => {
+    const isRecordingKeys = document.querySelector('[data-shortcut-recording="true"]') !== null;
+    if (!isRecordingKeys && leaveField(edits)) host.close();
+  };
+  const context: SettingsContextValue = {
+    ...edits,
+    connection,
+    models: props.models,
+    account: props.account,
+    refreshAccount: host.refreshAccount,
+    toast: host.toast,
+    openSection,
+    take: host.settingsChanged,
+    connectionChanged(changed) {
+      connection.reset(changed);
+      host.connectionChanged(changed);
+    },
+  };
+
+  return (
+    <SettingsContext value={context}>
+      <ModalFrame titleId={titleId} className={styles.dialog} onCancel={close}>
+        <div className={styles.side}>
+          <h2 id={titleId}>{t("settings.title")}</h2>
+          <SearchField query={query} onChange={setQuery} />
+          <SectionList
+            sections={found}
+            current={current?.section}
+            isSearching={isSearching}
+            onOpen={openSection}
+          />
+          <ResetPreferences />
+        </div>
+        <div className={styles.main}>
+          <header className={styles.header}>
+            {!isSearching && current && <h3>{t(`settings.sections.${current.section}`)}</h3>}
+            <IconButton label={t("settings.closeAria")} hint={t("settings.closeTitle")} onClick={close}>
+              <CloseIcon />
+            </IconButton>
+          </header>
+          <div key={isSearching ? "found" : current?.section} className={styles.content}>
+            {shown.length === 0 && (
+              <p role="status" className={styles.empty}>
+                {t("settings.search.noMatches", { query })}
+              </p>
+            )}
+            {shown.map((group) => (
+              <SectionRows key={group.section} {...group} hasHeading={isSearching} />
+            ))}
+            {!shown.some(({ section }) => section === "connection") && (
+              <UnsavedConnection form={connection} gatewayUrl={settings.gatewayUrl} />
+            )}
+          </div>
+        </div>
+      </ModalFrame>
+    </SettingsContext>
+  );
+}
+
+/** What the person chose last, or what the window has asked for since. */
+function useRequestedSection(asked: string) {
+  const [requested, setRequested] = useState(asked);
+  const [lastAsked, setLastAsked] = useState(asked);
+  if (asked !== lastAsked) {
+    setLastAsked(asked);
+    setRequested(asked);
+  }
+  return [requested, setRequested] as const;
+}
+
+/**
+ * Fields save what was typed when they are left. Answers false when that has just turned out to be wrong:
+ * the person sees why, and may go all the same with a second try.
+ */
+function leaveField({ store }: PreferenceEdits): boolean {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLElement)) return true;
+  const before = store.get().drafts;
+  field.blur();
+  const isWrong = Object.entries(store.get().drafts).some(
+    ([key, draft]) => draft?.error && !before[key as keyof typeof before]?.error,
+  );
+  if (isWrong) field.focus();
+  return !isWrong;
+}
+
+function SearchField({ query, onChange }: { readonly query: string; onChange(query: string): void }) {
+  const { t } = useLocale();
+  const field = useRef<HTMLInputElement>(null);
+  const clear = () => {
+    onChange("");
+    field.current?.focus();
+  };
+  return (
+    <div className={styles.search}>
+      <SearchIcon size={14} />
+      <input
+        ref={field}
+        data-autofocus=""
+        value={query}
+        spellCheck={false}
+        aria-label={t("settings.search.aria")}
+        placeholder={t("settings.search.placeholder")}
+        onChange={(event) => onChange(event.currentTarget.value)}
+        onKeyDown={(event) => {
+          if (event.key !== "Escape" || query === "") return;
+          event.preventDefault();
+          clear();
+        }}
+      />
+      {query && (
+        <IconButton isSmall label={t("settings.search.clearAria")} onClick={clear}>
+          <CloseIcon size={13} />
+        </IconButton>
+      )}
+    </div>
+  );
+}
+
+function SectionRows({ section, entries, hasHeading }: SectionEntries & { readonly hasHeading: boolean }) {
+  const { t } = useLocale();
+  const Icon = sectionIcons[section];
+  const label = t(`settings.sections.${section}`);
+  return (
+    <section aria-label={label} className={styles.rows}>
+      {hasHeading && (
+        <h3>
+          <Icon size={15} />
+          {label}
+        </h3>
+      )}
+      {entries.map((entry) => (
+        <Entry key={entry.id} {...entry} />
+      ))}
+    </section>
+  );
+}
+
+function Entry({ title, description, isSelfTitled, node }: SettingsEntry) {
+  return (
+    <div className={styles.entry}>
+      {!isSelfTitled && (
+        <div className={styles.words}>
+          <h4>{title}</h4>
+          {description && <p>{description}</p>}
+        </div>
+      )}
+      {node}
+    </div>
+  );
+}
+
+function UnsavedConnection({
+  form,
+  gatewayUrl,
+}: {
+  readonly form: ConnectionForm;
+  readonly gatewayUrl: string;
+}) {
+  const { t } = useLocale();
+  const isUnsaved = useStore(form.store, (state) => hasConnectionChanges(state, { gatewayUrl }));
+  return isUnsaved ? <Notice tone="warning">{t("settings.connection.unsavedBanner")}</Notice> : null;
+}

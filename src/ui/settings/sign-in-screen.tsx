@@ -1,0 +1,188 @@
+import { type ReactNode, useEffect, useId, useState } from "react";
+import { BrandMark } from "../base/brand-mark.tsx";
+import { Button } from "../base/button.tsx";
+import { hostOf } from "../base/host-of.ts";
+import { useLocale } from "../base/locale.tsx";
+import { Notice } from "../base/notice.tsx";
+import { Spinner } from "../base/spinner.tsx";
+import { useStore } from "../base/store.ts";
+import { TextField } from "../base/text-field.tsx";
+import type { ConnectionForm } from "./connection-form.ts";
+import styles from "./sign-in-screen.module.css";
+
+export interface SignInScreenProps {
+  readonly titleId: string;
+  readonly form: ConnectionForm;
+}
+
+/** Greets a person who is not connected, and lets them sign in. */
+export function SignInScreen({ titleId, form }: SignInScreenProps) {
+  const { t } = useLocale();
+  const { saving, message, waitingFor } = useStore(form.store, (state) => state);
+  return (
+    <form
+      className={styles.screen}
+      onSubmit={(event) => {
+        event.preventDefault();
+        void form.verifyAndSave();
+      }}
+    >
+      <div className={styles.head}>
+        <BrandMark size={34} />
+        <h2 id={titleId}>{t("settings.signIn.title")}</h2>
+        {saving !== "saved" && <p>{t("settings.signIn.subtitle")}</p>}
+      </div>
+      {saving === "saved" ? (
+        <Notice tone="ok">{message}</Notice>
+      ) : (
+        <>
+          {waitingFor ? <Waiting form={form} isSignUp={waitingFor === "signup"} /> : <Ways form={form} />}
+          {saving === "error" && <Notice tone="error">{message}</Notice>}
+          <MoreOptions form={form} />
+        </>
+      )}
+    </form>
+  );
+}
+
+function Ways({ form }: Pick<SignInScreenProps, "form">) {
+  const { t } = useLocale();
+  const isSaving = useStore(form.store, ({ saving }) => saving === "saving");
+  const gatewayUrl = useStore(form.store, (state) => state.gatewayUrl);
+  const isSignUpOffered = useSignUpOffer(gatewayUrl);
+  return (
+    <div ref={takeLostFocus} className={styles.ways}>
+      <Button look="primary" data-autofocus="" disabled={isSaving} onClick={() => void form.signIn(false)}>
+        {t("settings.signIn.signIn")}
+      </Button>
+      {isSignUpOffered && (
+        <Button disabled={isSaving} onClick={() => void form.signIn(true)}>
+          {t("settings.signIn.signUp")}
+        </Button>
+      )}
+      <p className={styles.hint}>{t("settings.signIn.privacy")}</p>
+    </div>
+  );
+}
+
+function Waiting({ form, isSignUp }: Pick<SignInScreenProps, "form"> & { readonly isSignUp: boolean }) {
+  const { t } = useLocale();
+  return (
+    <div ref={takeLostFocus} className={styles.ways}>
+      <div role="status" className={styles.waiting}>
+        <Spinner size={16} />
+        <span>{t(isSignUp ? "settings.signIn.waitingSignUp" : "settings.signIn.waiting")}</span>
+      </div>
+      <p className={styles.hint}>{t("settings.connection.browser.waitingHint")}</p>
+      <div className={styles.pair}>
+        <Button onClick={() => void form.signIn(isSignUp)}>{t("settings.signIn.reopen")}</Button>
+        <Button onClick={form.cancelSignIn}>{t("settings.connection.browser.cancel")}</Button>
+      </div>
+    </div>
+  );
+}
+
+/** The button that was pressed has gone with what stood here before. */
+function takeLostFocus(element: HTMLElement | null): void {
+  if (document.activeElement === document.body) element?.querySelector("button")?.focus();
+}
+
+function MoreOptions({ form }: Pick<SignInScreenProps, "form">) {
+  const { t } = useLocale();
+  const [isOpen, setIsOpen] = useState(false);
+  const gatewayUrl = useStore(form.store, (state) => state.gatewayUrl);
+  return (
+    <div className={styles.more}>
+      <Button look="link" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+        {t(isOpen ? "settings.signIn.lessOptions" : "settings.signIn.moreOptions")}
+      </Button>
+      {isOpen ? (
+        <KeyFields form={form} />
+      ) : (
+        <p className={styles.hint}>{t("settings.signIn.serverLine", { host: hostOf(gatewayUrl) })}</p>
+      )}
+    </div>
+  );
+}
+
+function KeyFields({ form }: Pick<SignInScreenProps, "form">) {
+  const { t } = useLocale();
+  const { gatewayUrl, apiKey, saving, waitingFor } = useStore(form.store, (state) => state);
+  const [isKeyShown, setIsKeyShown] = useState(false);
+  const isSaving = saving === "saving";
+  const isBusy = isSaving || waitingFor !== null;
+  return (
+    <div className={styles.fields}>
+      <Field label={t("settings.signIn.server")}>
+        {(id) => (
+          <TextField
+            id={id}
+            value={gatewayUrl}
+            placeholder={t("settings.connection.gateway.placeholder")}
+            spellCheck={false}
+            disabled={isBusy}
+            onChange={(event) => form.edit({ gatewayUrl: event.currentTarget.value })}
+          />
+        )}
+      </Field>
+      <Field label={t("settings.signIn.apiKeyLabel")} hint={t("settings.signIn.apiKeyHint")}>
+        {(id) => (
+          <div className={styles.key}>
+            <TextField
+              id={id}
+              type={isKeyShown ? "text" : "password"}
+              value={apiKey}
+              placeholder={t("settings.connection.apiKey.placeholderEmpty")}
+              spellCheck={false}
+              autoComplete="off"
+              disabled={isBusy}
+              onChange={(event) => form.edit({ apiKey: event.currentTarget.value })}
+            />
+            <Button aria-pressed={isKeyShown} onClick={() => setIsKeyShown(!isKeyShown)}>
+              {t(isKeyShown ? "settings.connection.apiKey.hide" : "settings.connection.apiKey.show")}
+            </Button>
+          </div>
+        )}
+      </Field>
+      <Button type="submit" isBusy={isSaving} disabled={isBusy || apiKey.trim() === ""}>
+        {t(isSaving ? "settings.connection.actions.verifying" : "settings.signIn.connectWithKey")}
+      </Button>
+    </div>
+  );
+}
+
+interface FieldProps {
+  readonly label: string;
+  readonly hint?: string;
+  readonly children: (id: string) => ReactNode;
+}
+
+function Field({ label, hint, children }: FieldProps) {
+  const id = useId();
+  return (
+    <div className={styles.field}>
+      <label htmlFor={id}>{label}</label>
+      {children(id)}
+      {hint && <p className={styles.hint}>{hint}</p>}
+    </div>
+  );
+}
+
+const typingPauseMs = 400;
+
+/** Whether people can make an account at this address. It is offered as long as nobody says that they can't. */
+function useSignUpOffer(gatewayUrl: string): boolean {
+  const [isOpen, setIsOpen] = useState<boolean | null>(null);
+  useEffect(() => {
+    let isCurrent = true;
+    const timer = setTimeout(async () => {
+      const answer = await window.orvane.signUpAvailable(gatewayUrl).catch(() => undefined);
+      if (isCurrent && answer !== undefined) setIsOpen(answer);
+    }, typingPauseMs);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [gatewayUrl]);
+  return isOpen !== false;
+}

@@ -1,0 +1,49 @@
+import { useEffect, useMemo } from "react";
+import { SettingsDialog, type SettingsHost } from "../../settings/settings-dialog.tsx";
+import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
+import type { Workbench } from "../workbench/workbench.ts";
+
+/** The settings dialog, or the greeting of a person who is not connected. */
+export function WindowSettings() {
+  const isOpen = useWorkbenchState(({ settingsOpen, settings }) => settingsOpen && settings !== undefined);
+  return isOpen && <OpenSettings />;
+}
+
+function OpenSettings() {
+  const workbench = useWorkbench();
+  const settings = useWorkbenchState((state) => state.settings);
+  const models = useWorkbenchState((state) => state.models);
+  const section = useWorkbenchState((state) => state.settingsSection);
+  const account = useWorkbenchState((state) => state.account);
+  const error = useWorkbenchState((state) => state.accountError);
+  const isRefreshing = useWorkbenchState((state) => state.refreshingAccount);
+  const host = useMemo(() => hostOfWindow(workbench), [workbench]);
+
+  // The figures may be old, and a project's folder may have gone.
+  useEffect(() => {
+    const { startup, store } = workbench;
+    void startup.reloadSettings();
+    if (store.get().settings?.hasKey) void startup.refreshAccount();
+  }, [workbench]);
+
+  if (!settings) return null;
+  return (
+    <SettingsDialog
+      settings={settings}
+      models={models}
+      account={{ account, error, isRefreshing }}
+      section={section}
+      host={host}
+    />
+  );
+}
+
+const hostOfWindow = ({ startup, store, toast }: Workbench): SettingsHost => ({
+  preferencesChanged: startup.changePreferences,
+  connectionChanged: (settings) =>
+    void (settings.hasKey ? startup.changeConnection(settings) : startup.signedOut(settings)),
+  settingsChanged: startup.applySettings,
+  refreshAccount: () => void startup.refreshAccount(),
+  toast,
+  close: () => store.set({ settingsOpen: false }),
+});
