@@ -2,18 +2,28 @@ import type { Account, UsageBucket } from "../shared/account/account.ts";
 import type { ConnectionTest, SavedConnection, SignOutAnswer } from "../shared/account/connection.ts";
 import type { ModelList } from "../shared/account/models.ts";
 import type { AddedProject } from "../shared/projects/added-project.ts";
-import type { ChangeSummary, ReviewDiff } from "../shared/projects/changes.ts";
+import { noChanges, noReview } from "../shared/projects/changes.ts";
 import type { CommitSuggestion, ReviewResult } from "../shared/projects/code-review.ts";
 import type { UndoMovesResult } from "../shared/projects/file-moves.ts";
 import type { DirEntry, FileContent, SearchResult } from "../shared/projects/files.ts";
-import type { BlameInfo, GitStatus, ProjectGitInfo, PushAnswer } from "../shared/projects/git-status.ts";
+import {
+  type BlameInfo,
+  noRepository,
+  type ProjectGitInfo,
+  type PushAnswer,
+} from "../shared/projects/git-status.ts";
 import type {
   InstructionFileInfo,
   InstructionFileName,
   LintLoopConfig,
   ProjectActionInput,
 } from "../shared/projects/project.ts";
-import type { PrComment, PullRequest, PullRequestStatus } from "../shared/projects/pull-requests.ts";
+import {
+  mergeMethods,
+  type PrComment,
+  type PullRequest,
+  type PullRequestStatus,
+} from "../shared/projects/pull-requests.ts";
 import type { SshConnection, SshTestResult } from "../shared/projects/ssh.ts";
 import type { HookInput } from "../shared/settings/hooks.ts";
 import type { McpServerInput, McpServerStatus } from "../shared/settings/mcp-servers.ts";
@@ -127,19 +137,6 @@ const hunkNumber = only(
   (hunk): hunk is number | "all" => hunk === "all" || Number.isInteger(hunk),
   "core.main.errors.invalidChange",
 );
-const noRepository: GitStatus = {
-  isGitRepo: false,
-  branch: null,
-  branches: [],
-  staged: [],
-  unstagedCount: 0,
-  ahead: 0,
-  behind: 0,
-  hasUpstream: false,
-  upstream: null,
-  remotes: [],
-  lastCommit: null,
-};
 const dictationModel = orElse(oneOf(["fast", "accurate"]), "fast");
 const browserTab = optional(only((id): id is string => typeof id === "string" && id.length < 100));
 const ownScope = orElse(oneOf(["global", "project"]), "global");
@@ -510,17 +507,9 @@ export const operationGroups = {
   },
 
   review: {
-    getChanges: call(
-      "review:changes",
-      takes<[root: string]>(text),
-      value<ChangeSummary>({ isGitRepo: false, branch: null, files: [], diff: "" }),
-    ),
+    getChanges: call("review:changes", takes<[root: string]>(text), value(noChanges)),
     /** The window is known, so that a change can be named by its number in what that window was shown. */
-    getReview: call(
-      "review:get",
-      withWindow(takes<[root: string]>(text)),
-      value<ReviewDiff>({ isGitRepo: false, hasCommits: false, files: [] }),
-    ),
+    getReview: call("review:get", withWindow(takes<[root: string]>(text)), value(noReview)),
     reviewHunk: call(
       "review:hunk",
       withWindow(
@@ -562,7 +551,7 @@ export const operationGroups = {
   },
 
   git: {
-    gitStatus: call("git:status", takes<[root: string]>(text), value<GitStatus>(noRepository)),
+    gitStatus: call("git:status", takes<[root: string]>(text), value(noRepository)),
     gitInit: call("git:init", takes<[root: string]>(anyText), result()),
     gitCommit: call(
       "git:commit",
@@ -615,7 +604,7 @@ export const operationGroups = {
         root: anyText,
         target: prTarget,
         threadId: optionalText,
-        method: orElse(oneOf(["squash", "merge", "rebase"]), "squash"),
+        method: orElse(oneOf(mergeMethods), "squash"),
       }),
       result<{ pr: PullRequest }>(),
     ),

@@ -15,12 +15,16 @@ export interface ChangeSummary {
   readonly diff: string;
 }
 
+export const noChanges: ChangeSummary = { isGitRepo: false, branch: null, files: [], diff: "" };
+
 /** The working tree against what is staged. */
 export interface ReviewDiff {
   readonly isGitRepo: boolean;
   readonly hasCommits: boolean;
   readonly files: readonly ReviewFile[];
 }
+
+export const noReview: ReviewDiff = { isGitRepo: false, hasCommits: false, files: [] };
 
 export interface ReviewFile {
   readonly path: string;

@@ -16,6 +16,20 @@ export interface GitStatus {
   readonly lastCommit: string | null;
 }
 
+export const noRepository: GitStatus = {
+  isGitRepo: false,
+  branch: null,
+  branches: [],
+  staged: [],
+  unstagedCount: 0,
+  ahead: 0,
+  behind: 0,
+  hasUpstream: false,
+  upstream: null,
+  remotes: [],
+  lastCommit: null,
+};
+
 export interface BlameInfo {
   readonly commit: string;
   readonly shortCommit: string;

@@ -49,4 +49,6 @@ export interface PrComment {
   readonly state?: string;
 }
 
-export type MergeMethod = "squash" | "merge" | "rebase";
+/** In the order in which they are offered. */
+export const mergeMethods = ["squash", "merge", "rebase"] as const;
+export type MergeMethod = (typeof mergeMethods)[number];

@@ -13,7 +13,7 @@ import { pushCurrentBranch } from "./push-branch.ts";
 import { readFileAtHead } from "./read-file-at-head.ts";
 import { repositoryStatus } from "./repository-status.ts";
 import { runGit, runGitChecked, runNetworkGit } from "./run-git.ts";
-import { hunkId, stageOrRevertAll, stageOrRevertHunk } from "./settle-review.ts";
+import { stageOrRevertAll, stageOrRevertHunk } from "./settle-review.ts";
 import { stagedDiffForMessage } from "./staged-diff.ts";
 import { switchBranch } from "./switch-branch.ts";
 import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./temporary-repository.ts";
@@ -444,8 +444,8 @@ const operations: Readonly<Record<string, (folder: string) => Promise<unknown>>>
   merge: (folder) => runGit(folder, ["merge", "main"]),
   "accept a change": async (folder) => {
     const file = (await loadReview(folder))?.files.find(({ path }) => path === "a.txt");
-    const id = hunkId(file?.hunks[0] ?? { header: "", lines: [] });
-    await stageOrRevertHunk(folder, { path: "a.txt", hunk: { id }, action: "accept", trash });
+    const hunk = file?.hunks[0] ?? "all";
+    await stageOrRevertHunk(folder, { path: "a.txt", hunk, action: "accept", trash });
   },
   "accept all": (folder) => stageOrRevertAll(folder, { action: "accept", trash }),
   "suggest a message": (folder) => stagedDiffForMessage(folder, []),

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ReviewFile } from "../../../shared/projects/changes.ts";
 import { loadReview } from "./load-review.ts";
-import { hunkId, stageOrRevertAll, stageOrRevertHunk } from "./settle-review.ts";
+import { stageOrRevertAll, stageOrRevertHunk } from "./settle-review.ts";
 import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./temporary-repository.ts";
 
 /** Files keep their place in this trash. */
@@ -18,8 +18,7 @@ async function reviewed(folder: string, path: string): Promise<ReviewFile> {
 }
 
 function settle(folder: string, action: "accept" | "reject", file: ReviewFile, number?: number) {
-  const shown = number === undefined ? undefined : file.hunks[number];
-  const hunk = shown ? { id: hunkId(shown) } : "all";
+  const hunk = (number !== undefined && file.hunks[number]) || "all";
   return stageOrRevertHunk(folder, { path: file.path, action, hunk, trash });
 }
 
@@ -116,6 +115,25 @@ test("a change that isn't there any more is neither accepted nor rejected", asyn
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe(plain("old", "new"));
   expect(await staged(folder)).toBe("");
 });
+
+test.each(["accept", "reject"] as const)(
+  "changes that one look has shown can all be settled: %s",
+  async (action) => {
+    // Git repeats the word "head" in the header of the change below, until it is another word.
+    const content = (...words: readonly string[]) => words.map((word) => `${word}${"\n".repeat(9)}`).join("");
+    const [before, after] = [
+      content("head", "same", "same", "4"),
+      content("top\nmore", "new", "new", "four"),
+    ];
+    const folder = await temporaryRepository({ "a.txt": before });
+    await writeFiles(folder, { "a.txt": after });
+    const file = await reviewed(folder, "a.txt");
+    expect(file.hunks).toHaveLength(4);
+    for (const number of [0, 2, 3, 1]) await settle(folder, action, file, number);
+    expect(await load(folder)).toEqual([]);
+    expect(await readFile(join(folder, "a.txt"), "utf8")).toBe(action === "accept" ? after : before);
+  },
+);
 
 test("whole files are accepted and rejected, whatever happened to them", async () => {
   const before = {

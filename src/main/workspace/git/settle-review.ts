@@ -1,5 +1,5 @@
-import { createHash } from "node:crypto";
 import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import type { DiffHunk } from "../../../shared/projects/changes.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { listUntracked, readNewFile } from "./load-review.ts";
@@ -15,22 +15,18 @@ export interface Verdict {
 
 export interface HunkVerdict extends Verdict {
   readonly path: string;
-  /** The whole file, or the change with this `hunkId`. */
-  readonly hunk: "all" | { readonly id: string };
+  /** The whole file, or a change as the person was shown it. */
+  readonly hunk: "all" | ShownHunk;
 }
 
-/** The same only for the same change at the same place. */
-export const hunkId = ({ header, lines }: Pick<DiffHunk, "header" | "lines">): string =>
-  createHash("sha256")
-    .update([header, ...lines].join("\n"))
-    .digest("base64");
+export type ShownHunk = Pick<DiffHunk, "header" | "lines">;
 
 /** Stages a change or takes it back, if it is still what the person saw. */
 export async function stageOrRevertHunk(folder: string, verdict: HunkVerdict): Promise<void> {
   const { hunk, action, trash } = verdict;
   const { path, absolutePath } = await findProjectEntry(folder, verdict.path);
   const isNew = (await listUntracked(folder, path)).includes(path);
-  const shown = hunk === "all" ? undefined : await findHunk(folder, path, isNew, hunk.id);
+  const shown = hunk === "all" ? undefined : await findHunk(folder, path, isNew, hunk);
 
   if (isNew && action === "reject") await trash(absolutePath);
   else if (shown?.patch) await applyPatch(folder, shown.patch, action);
@@ -57,14 +53,28 @@ async function findHunk(
   folder: string,
   path: string,
   isNew: boolean,
-  id: string,
+  shown: ShownHunk,
 ): Promise<DiffHunk & Pick<HunkDiff, "patch">> {
   const diff = [...literally, "diff-files", "--ours", ...diffFormat, "--", path];
   const files = isNew ? [await readNewFile(folder, path)] : parseDiff(await runGitChecked(folder, diff));
-  const hunk = files.flatMap((file) => file?.hunks ?? []).find((each) => hunkId(each) === id);
-  if (!hunk) throw new Error(translate("core.git.errors.hunkGone"));
+  const same = files.flatMap((file) => file?.hunks ?? []).filter((hunk) => isSameChange(hunk, shown));
+  const [hunk] = same;
+  if (!hunk || same.length > 1) throw new Error(translate("core.git.errors.hunkGone"));
   return hunk;
 }
+
+/**
+ * When another change of the file is settled, the lines below move: on the side of the index if it was
+ * accepted, in the folder if it was rejected. On the other side this change stays in its place.
+ */
+function isSameChange(one: ShownHunk, other: ShownHunk): boolean {
+  const [[oldStart, newStart], [otherOldStart, otherNewStart]] = [startsOf(one), startsOf(other)];
+  const isInPlace = oldStart === otherOldStart || newStart === otherNewStart;
+  return isInPlace && isDeepStrictEqual(one.lines, other.lines);
+}
+
+/** From "@@ -OLD,COUNT +NEW,COUNT @@ the function around it". */
+const startsOf = ({ header }: ShownHunk) => /^@@ -(\d+)\S* \+(\d+)/.exec(header)?.slice(1) ?? [];
 
 async function applyPatch(folder: string, patch: Buffer, action: Verdict["action"]): Promise<void> {
   const where = action === "accept" ? "--cached" : "--reverse";
