@@ -5,6 +5,8 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, describe, expect, test } from "vitest";
 import { runChild } from "../../../shared/node/run-child.ts";
+import { defaultPreferences } from "../../../shared/settings/preferences.ts";
+import { listFiles } from "../files/list-files.ts";
 import { blameLine } from "./blame-line.ts";
 import { commitStaged } from "./commit.ts";
 import { hasDangerousGitConfig } from "./inspect-repository.ts";
@@ -286,6 +288,11 @@ const cases: readonly Case[] = [
     trigger: ["-c", "alias.x=!git push origin $(git branch --show-current)", "x"],
   },
   {
+    name: "a remote whose name is an option",
+    prepare: ({ configure, evil }) => configure(`[remote "--receive-pack=${evil}"]\nurl = .\n`),
+    trigger: ["-c", "alias.x=!git push $(git remote) . HEAD:refs/heads/new", "x"],
+  },
+  {
     name: "a remote that is a command",
     prepare: ({ configure, evil }) =>
       configure(`[protocol "ext"]\nallow = always\n[remote "origin"]\nurl = ext::${evil}\n`),
@@ -433,6 +440,7 @@ const operations: Readonly<Record<string, (folder: string) => Promise<unknown>>>
       loadReview(folder),
       readFileAtHead(folder, "a.txt"),
       blameLine(folder, "a.txt", 1),
+      listFiles(folder, defaultPreferences),
     ]),
   "keep a copy elsewhere": async (folder) => {
     const options = { gitDir: `${folder}.kept` };

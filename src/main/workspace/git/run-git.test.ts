@@ -1,9 +1,10 @@
 import { existsSync } from "node:fs";
-import { appendFile, rm, writeFile } from "node:fs/promises";
+import { appendFile, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
-import { plainGit, temporaryFolder, temporaryRepository } from "./temporary-repository.ts";
+import { stageOrRevertAll } from "./settle-review.ts";
+import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./temporary-repository.ts";
 
 test("the person's own programs stay, and take the place of the repository's", async () => {
   const folder = await temporaryRepository();
@@ -20,6 +21,23 @@ test("the person's own programs stay, and take the place of the repository's", a
   const input = "protocol=https\nhost=example.com\nusername=ada\n\n";
   const filled = await runGitChecked(folder, ["credential", "fill"], { input });
   expect(filled.toString()).toContain("password=mine\n");
+});
+
+test("line endings and filters that are set for the whole computer hold", async () => {
+  const folder = await temporaryRepository({ "a.txt": "one\n", "b.big": "pointer\n" });
+  const system = join(await temporaryFolder(), "gitconfig");
+  await writeFile(system, '[core]\nautocrlf = true\n[filter "big"]\nsmudge = echo content\n');
+  vi.stubEnv("GIT_CONFIG_SYSTEM", system);
+  vi.stubEnv("GIT_CONFIG_NOSYSTEM", undefined);
+  await writeFiles(folder, {
+    "a.txt": "two\n",
+    "b.big": "two\n",
+    ".git/info/attributes": "*.big filter=big\n",
+  });
+  await stageOrRevertAll(folder, { action: "reject", trash: async () => {} });
+  vi.unstubAllEnvs();
+  expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("one\r\n");
+  expect(await readFile(join(folder, "b.big"), "utf8")).toBe("content\n");
 });
 
 test("a repository can't send its files to another folder", async () => {
