@@ -24,12 +24,12 @@ beforeEach(async () => {
   elsewhere = await realpath(await mkdtemp(join(tmpdir(), "elsewhere-")));
 });
 
-async function attach(paths: readonly string[], run?: RunTool) {
+async function attach(paths: readonly string[], run?: RunTool, cwd = project) {
   const settings = await openTestStore();
   const threads = new ThreadRecords(settings, () => {});
   const remote = new RemoteThreads({ settings, threads, ssh: new SshRemote(async () => elsewhere) });
   const request = { prompt: "", projectPath: project, modelId: "", mode: "ask", effort: "auto" } as const;
-  const thread = createThread(threads, { ...request, budgetUsd: null });
+  const thread = createThread(threads, { ...request, budgetUsd: null }, { cwd });
   const { metas, text } = await ingestAttachments({ settings, remote }, thread, paths, run);
   // Before the files stand a blank line and a sentence about them.
   return { metas, lines: text.split("\n").slice(3) };
@@ -97,6 +97,13 @@ test("a private or oversized file keeps the message from being sent, and nothing
   await truncate(large, 501 * 1024 ** 2);
   await expect(attach([good, large])).rejects.toThrow("large.bin is too large (501.0 MB)");
   expect(await readdir(project)).toEqual([]);
+});
+
+test("a task in a copy of the project keeps to what the project says", async () => {
+  await file(".tavrinoignore", "/plans/", project);
+  await mkdir(join(project, "plans"));
+  const plan = await file("one.txt", "one", join(project, "plans"));
+  await expect(attach([plan], undefined, elsewhere)).rejects.toThrow("one.txt: This file is off-limits");
 });
 
 test("a link in place of the folder for attachments is not followed", async () => {

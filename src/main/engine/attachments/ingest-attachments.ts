@@ -25,29 +25,13 @@ export async function ingestAttachments(
   paths: readonly string[],
   run: RunTool = runMediaTool(process.platform, thread.run?.signal),
 ): Promise<IngestedAttachments> {
-  const { maxAttachments, maxAttachmentMB, orvaneIgnorePatterns } = settings.prefs();
-  const isHere = thread.summary.remote === undefined;
-  const { cwd, projectPath } = thread.summary;
-  // No path of a server means anything on this computer.
-  const root = isHere ? cwd : "/";
-  const patterns = await ignorePatternsFor(orvaneIgnorePatterns, ...(isHere ? [projectPath, cwd] : []));
-  const files: FoundFile[] = [];
-  for (const path of paths.slice(0, maxAttachments)) {
-    const file = isAbsolute(path) ? await findFile(path) : undefined;
-    if (!file) continue;
-    if (await isKeptFromAgents(path, root, patterns)) {
-      throw new Error(`${file.name}: ${translate("core.orvaneignore.denyReason")}`);
-    }
-    if (file.size > maxAttachmentMB * 1024 ** 2) {
-      const size = sizeText(file.size);
-      const fault = { name: file.name, size, limitMb: maxAttachmentMB };
-      throw new Error(translate("core.attachments.fileTooLarge", fault));
-    }
-    files.push(file);
-  }
+  const files = await filesToSend(settings, thread, paths);
+  const { summary } = thread;
   if (files.length === 0) return { metas: [], text: "" };
 
-  const shownPaths = isHere ? await bringIn(cwd, files) : await sendToServer(remote, thread, files);
+  const shownPaths = summary.remote
+    ? await sendToServer(remote, thread, files)
+    : await bringIn(summary.cwd, files);
   const descriptions: string[] = [];
   for (const [index, file] of files.entries()) {
     descriptions.push(await describeAttachment({ ...file, shownPath: shownPaths[index] ?? file.path }, run));
@@ -60,6 +44,34 @@ export async function ingestAttachments(
 
 const introduction =
   "Kullanıcının eklediği dosyalar (yollar proje klasörüne göre; ses/video gibi dosyaları gerekirse komutlarla işleyebilirsin):";
+
+/** Rejects when one of them is too large or kept from agents. */
+async function filesToSend(
+  settings: EngineContext["settings"],
+  { summary }: LiveThread,
+  paths: readonly string[],
+): Promise<readonly FoundFile[]> {
+  const { maxAttachments, maxAttachmentMB, orvaneIgnorePatterns } = settings.prefs();
+  // No path of a server means anything on this computer. A worktree keeps the rules of its project.
+  const folders = summary.remote ? [] : [summary.cwd, summary.projectPath];
+  const patterns = await ignorePatternsFor(orvaneIgnorePatterns, ...folders);
+  const files: FoundFile[] = [];
+  for (const path of paths.slice(0, maxAttachments)) {
+    const file = isAbsolute(path) ? await findFile(path) : undefined;
+    if (!file) continue;
+    for (const root of folders.length > 0 ? folders : ["/"]) {
+      if (!(await isKeptFromAgents(path, root, patterns))) continue;
+      throw new Error(`${file.name}: ${translate("core.orvaneignore.denyReason")}`);
+    }
+    if (file.size > maxAttachmentMB * 1024 ** 2) {
+      const size = sizeText(file.size);
+      const fault = { name: file.name, size, limitMb: maxAttachmentMB };
+      throw new Error(translate("core.attachments.fileTooLarge", fault));
+    }
+    files.push(file);
+  }
+  return files;
+}
 
 /** Nothing when there is no file: a folder, or something that was deleted meanwhile. */
 async function findFile(path: string): Promise<FoundFile | undefined> {
