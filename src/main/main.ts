@@ -34,10 +34,14 @@ import { dataHandlers } from "./handlers/data.ts";
 import { createFileDialogs } from "./handlers/file-dialogs.ts";
 import { fileMoveHandlers } from "./handlers/file-moves.ts";
 import { fileHandlers } from "./handlers/files.ts";
+import { gitHandlers } from "./handlers/git.ts";
+import { historyHandlers } from "./handlers/history.ts";
 import { createKnownFolders } from "./handlers/known-folders.ts";
 import { openingHandlers } from "./handlers/opening.ts";
 import { projectHandlers } from "./handlers/projects.ts";
+import { pullRequestHandlers } from "./handlers/pull-requests.ts";
 import { queueHandlers } from "./handlers/queue.ts";
+import { reviewHandlers } from "./handlers/review.ts";
 import { settingsHandlers } from "./handlers/settings.ts";
 import { signInHandlers } from "./handlers/sign-in.ts";
 import { sshHandlers } from "./handlers/ssh.ts";
@@ -46,6 +50,7 @@ import { systemHandlers } from "./handlers/system.ts";
 import { terminalHandlers } from "./handlers/terminals.ts";
 import { threadHandlers } from "./handlers/threads.ts";
 import { windowHandlers } from "./handlers/windows.ts";
+import { worktreeHandlers } from "./handlers/worktrees.ts";
 import { isInSensitiveFolder } from "./workspace/guard/guard.ts";
 import { SshRemote } from "./workspace/ssh/ssh-remote.ts";
 import { Terminals } from "./workspace/terminals/terminals.ts";
@@ -256,9 +261,14 @@ const channels = createChannels({
     ssh: sshHandlers({ settings, ssh, engine, dialogs, mainWindow, home: desktop.facts.folders.home }),
     threads: threadHandlers({ engine, settings, attachmentRules, onFirstList: startNetworkWorkSoon }),
     queue: queueHandlers(engine),
+    history: historyHandlers(engine),
+    worktrees: worktreeHandlers(engine),
     approvals: approvalHandlers(engine, settings),
     files: fileHandlers(settings.prefs, knownFolders),
     terminals: terminalHandlers(terminals, knownFolders),
+    review: reviewHandlers(knownFolders, desktop.trash),
+    git: gitHandlers(knownFolders, confirm),
+    pullRequests: pullRequestHandlers(engine, knownFolders, confirm),
     suggestions: suggestionHandlers(engine, knownFolders),
     fileMoves: fileMoveHandlers(createMoveUndo(undoFolderOf(userData), desktop)),
     windows: windowHandlers(windows, engine),

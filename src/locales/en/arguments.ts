@@ -92,6 +92,7 @@ export interface MessageArguments {
   "core.engine.notices.lintRound": { round: Text; max: Text; count: number };
   "core.engine.notices.redone": { count: number };
   "core.engine.notices.undone": { count: number };
+  "core.engine.notices.undoLeavesOut": { folders: Text };
   "core.fsops.accessDenied": { path: Text };
   "core.fsops.diskFull": { path: Text };
   "core.fsops.notAFile": { path: Text };

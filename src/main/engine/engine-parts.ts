@@ -1,4 +1,4 @@
-import type { AgentHooks, CompactHistory, RequestToolApproval, ToolCall } from "../../agent/agent.ts";
+import type { AgentHooks, RequestToolApproval, ToolCall } from "../../agent/agent.ts";
 import type { AgentTool } from "../../agent/tool.ts";
 import type { Skill } from "../../agent/tools/find-skills.ts";
 import type { FileChange } from "../../shared/projects/changes.ts";
@@ -32,11 +32,6 @@ export interface EngineParts {
   readonly hooks?: RunHooks;
   /** tools/ gives agents more than reading, searching, editing and running commands. */
   readonly tools?: EngineTools;
-  /** compaction/ shortens the history of a session that outgrows its model. */
-  readonly compact?: (
-    thread: LiveThread,
-    ...request: Parameters<CompactHistory>
-  ) => ReturnType<CompactHistory>;
   /** worktrees/ makes copies of a project for single threads. */
   readonly worktrees?: Worktrees;
   /** local-agents/ has threads whose agent is another program on this computer. */
@@ -70,6 +65,8 @@ export interface FolderSnapshots {
   changes(folder: string, from: string, to: string): Promise<readonly FileChange[]>;
   /** What has changed between two snapshots, in git's unified form. */
   diff(folder: string, from: string, to: string): Promise<string>;
+  /** Repositories inside the folder in which something has changed since that time. No snapshot holds them. */
+  changedRepositories(folder: string, since: number): Promise<readonly string[]>;
 }
 
 export interface AttachmentReader {

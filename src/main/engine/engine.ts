@@ -21,8 +21,12 @@ import { Approvals } from "./approvals/approvals.ts";
 import { reviewStep } from "./approvals/review-step.ts";
 import { ingestAttachments } from "./attachments/ingest-attachments.ts";
 import { closeEngine } from "./close-engine.ts";
+import { type Compaction, compactThread } from "./compaction/compact-thread.ts";
 import type { EngineContext } from "./engine-context.ts";
 import type { EngineParts } from "./engine-parts.ts";
+import { restoreCheckpoint } from "./history/restore-checkpoint.ts";
+import { type RewoundMessage, rewindLastMessage } from "./history/rewind-last-message.ts";
+import { type UndoOutcome, type UndoRequest, undoRun } from "./history/undo-run.ts";
 import { createRunHooks } from "./hooks/run-hooks.ts";
 import { queueOperations } from "./queue/queue-operations.ts";
 import { RemoteThreads } from "./remote/remote-threads.ts";
@@ -37,12 +41,18 @@ import { startThread } from "./runs/start-thread.ts";
 import { broadcastNotice, stopRunning, stopThread } from "./runs/stop-thread.ts";
 import { reviewChanges } from "./side-calls/review-changes.ts";
 import { suggestCommitMessage } from "./side-calls/suggest-commit-message.ts";
+import { Snapshots } from "./snapshots/snapshots.ts";
 import { stopSubagent } from "./subagents/spawn-agent.ts";
 import { deleteThreads } from "./threads/delete-threads.ts";
 import { threadOperations } from "./threads/thread-operations.ts";
 import { ThreadRecords } from "./threads/thread-records.ts";
 import { toolsFor } from "./tools/tools-for-thread.ts";
 import { Limits } from "./usage/limits.ts";
+import { applyWorktree, countWorktreeChanges } from "./worktrees/apply-worktree.ts";
+import { type Branch, branchThread } from "./worktrees/branch-thread.ts";
+import { removeWorktree } from "./worktrees/remove-worktree.ts";
+import { createWorktrees } from "./worktrees/thread-worktrees.ts";
+import { type ThreadPlace, toggleThreadWorktree } from "./worktrees/toggle-worktree.ts";
 
 /**
  * Tasks: their records, and the agents at work on them. Each operation is a module of its own; here stands
@@ -96,6 +106,26 @@ export interface Engine {
   /** Faults that a model finds in the folder's changes. */
   reviewChanges(folder: string, threadId?: string): Promise<ReviewResult>;
 
+  /** Takes back what a run has changed in the project, or does it again. */
+  undoRun(request: UndoRequest): Promise<UndoOutcome>;
+  /** Conversation and files are as they were before the message. Answers its text. */
+  restoreCheckpoint(threadId: string, itemId: string): Promise<string>;
+  /** Takes the last message back, with what it set off. With a time limit, only if it was sent within that. */
+  rewindLastMessage(threadId: string, itemId: string, withinMs?: number): Promise<RewoundMessage>;
+  /** Makes a thread of its own from what was said up to an answer, or before a message. */
+  branchThread(threadId: string, itemId: string): Promise<Branch>;
+  /** The agent goes on from a summary of what was said. */
+  compactThread(threadId: string): Promise<Compaction>;
+
+  /** Moves a thread from the project into a copy, or back with all that it has changed. */
+  toggleThreadWorktree(threadId: string): Promise<ThreadPlace>;
+  /** Brings what a thread has changed in its copy into the project. Answers the number of files. */
+  applyWorktree(threadId: string): Promise<number>;
+  /** How many files a thread has changed in its copy of the project. */
+  countWorktreeChanges(threadId: string): Promise<number>;
+  /** Moves a thread's copy to the trash. The thread can only be read from then on. */
+  removeWorktree(threadId: string): Promise<void>;
+
   sendQueuedMessageNow(threadId: string, queueId: string): Promise<void>;
   updateQueuedMessage(threadId: string, queueId: string, prompt: string): Promise<void>;
   moveQueuedMessage(threadId: string, queueId: string, offset: number): Promise<void>;
@@ -146,6 +176,9 @@ export function createEngine(options: EngineOptions): Engine {
   });
   const gate = options.approvals ?? approvals;
   const hooks = createRunHooks({ limits, ...options, approvals });
+  const ending = new AbortController();
+  const snapshots = new Snapshots({ ...options, settings, signal: ending.signal });
+  const worktrees = createWorktrees({ ...options, signal: ending.signal });
   const remote = new RemoteThreads({ ...options, threads });
   const runtime = createRuntime({
     dataFolder: join(settings.userDataDir(), "engine"),
@@ -154,6 +187,8 @@ export function createEngine(options: EngineOptions): Engine {
   const context: EngineContext = {
     limits,
     hooks,
+    snapshots,
+    worktrees,
     attachments: { ingest: (thread, paths) => ingestAttachments(context, thread, paths) },
     tools: { toolsFor: async (thread, session) => toolsFor(context, thread, session) },
     ...options,
@@ -189,6 +224,20 @@ export function createEngine(options: EngineOptions): Engine {
     suggestCommitMessage: (folder, threadId) => suggestCommitMessage(context, folder, threadId),
     reviewChanges: (folder, threadId) => reviewChanges(context, folder, threadId),
 
-    dispose: () => closeEngine(context),
+    undoRun: (request) => undoRun(context, snapshots, request),
+    restoreCheckpoint: (threadId, itemId) => restoreCheckpoint(context, snapshots, threadId, itemId),
+    rewindLastMessage: (threadId, itemId, withinMs) =>
+      rewindLastMessage(context, snapshots, threadId, itemId, withinMs),
+    branchThread: (threadId, itemId) => branchThread(context, { worktrees, snapshots }, threadId, itemId),
+    compactThread: (threadId) => compactThread(context, threadId),
+    toggleThreadWorktree: (threadId) => toggleThreadWorktree(context, { worktrees, snapshots }, threadId),
+    applyWorktree: (threadId) => applyWorktree(context, threadId),
+    countWorktreeChanges: (threadId) => countWorktreeChanges(context, threadId),
+    removeWorktree: (threadId) => removeWorktree(context, worktrees, threadId),
+
+    async dispose() {
+      await closeEngine(context);
+      ending.abort();
+    },
   };
 }

@@ -20,7 +20,7 @@ export class LiveThread {
   run?: Run;
   /** Absent until the next message opens one. */
   session?: AgentSession;
-  /** Settles when it is written down what the last run has changed. Never rejects. */
+  /** Settles when the folder's state before the run, or after the last one, is kept. Never rejects. */
   recording?: Promise<unknown>;
   /** That the account can't send images is said once in a thread. */
   hasBeenToldOfImages = false;

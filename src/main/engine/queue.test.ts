@@ -104,7 +104,12 @@ test("a steering message that comes too late is the next one", async () => {
   });
   const { engine, request, seen, send } = await openTestEngine({
     replies: [{ text: "One." }, { text: "Two." }],
-    snapshots: { snapshot: async () => "1a", changes: () => changes, diff: async () => "" },
+    snapshots: {
+      snapshot: async () => "1a",
+      changes: () => changes,
+      diff: async () => "",
+      changedRepositories: async () => [],
+    },
   });
   const threadId = await engine.startThread(request());
   await seen(threadId, ({ finishedAt }) => finishedAt !== undefined);

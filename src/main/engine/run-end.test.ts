@@ -40,6 +40,7 @@ test("a run keeps the folder's state before and after it, also when it is stoppe
     snapshots: {
       snapshot: async (_folder, message) => `${taken.push(message.split(" ")[0] ?? "")}`,
       diff: async () => "",
+      changedRepositories: async () => [],
       changes: async () => [{ path: "a.txt", status: "M", additions: 1, deletions: 1 }],
     },
   });

@@ -9,6 +9,8 @@ import type { RunEnding } from "./runs/run-outcome.ts";
 export class Run {
   /** The person's message; absent while it is still open whether the run may begin at all. */
   itemId?: string;
+  /** Set when no agent works but the thread itself is changed: it settles at the end of that. Never rejects. */
+  occupation?: Promise<unknown>;
   /** The message, as long as the agent has not got it. */
   undelivered?: string;
   /** Absent while the agent works. */

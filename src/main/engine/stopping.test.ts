@@ -23,7 +23,12 @@ const runCommand = (command: string): Reply => ({
 const obstacles: Record<string, Obstacle> = {
   "the snapshot of its folder": {
     parts: (answer) => ({
-      snapshots: { snapshot: () => answer("1a"), changes: async () => [], diff: async () => "" },
+      snapshots: {
+        snapshot: () => answer("1a"),
+        changes: async () => [],
+        diff: async () => "",
+        changedRepositories: async () => [],
+      },
     }),
   },
   "the tools of its agent": {

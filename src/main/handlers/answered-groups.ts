@@ -4,11 +4,6 @@ import type { BridgeFunction } from "../../bridge/orvane.ts";
 
 /** Groups of operations whose service has not been built yet. The list shrinks to nothing. */
 const groupsToCome = [
-  "history",
-  "worktrees",
-  "review",
-  "git",
-  "pullRequests",
   "browser",
   "permissions",
   "computer",

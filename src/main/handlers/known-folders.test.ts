@@ -18,9 +18,9 @@ test("files are reachable in projects, live worktrees and folders of single task
   await symlink(project, join(folder, "link"));
   const worktree = { path: "/worktrees/a", branch: "a", base: "0" };
   const threads = [
-    { projectPath: project, worktree },
-    { projectPath: project, worktree: { ...worktree, path: "/worktrees/gone", removed: true } },
-    { projectPath: "/scratch/a", noFolder: true },
+    { projectPath: project, worktree, cwd: "/worktrees/a/app" },
+    { projectPath: project, worktree: { ...worktree, path: "/worktrees/gone", removed: true }, cwd: project },
+    { projectPath: "/scratch/a", noFolder: true, cwd: "/scratch/a" },
   ];
   const remote = { path: "ssh://1/srv", remote: { connectionId: "1", path: "/srv" } };
   const folders = createKnownFolders(
@@ -28,7 +28,7 @@ test("files are reachable in projects, live worktrees and folders of single task
     () => threads,
   );
 
-  for (const path of [project, "/worktrees/a", "/scratch/a"]) {
+  for (const path of [project, "/worktrees/a", "/worktrees/a/app", "/scratch/a"]) {
     await expect(folders.requireKnownRoot(path)).resolves.toBe(path);
   }
   for (const path of [folder, "/worktrees/gone", remote.path, ""]) {

@@ -22,8 +22,9 @@ export function createKnownFolders(
   const knownRoots = async () => [
     // A project on a server has no folder here.
     ...projects().flatMap((project) => (project.remote ? [] : project.path)),
-    ...(await threads()).flatMap(({ worktree, noFolder, projectPath }) => [
-      ...(worktree && !worktree.removed ? [worktree.path] : []),
+    ...(await threads()).flatMap(({ worktree, noFolder, projectPath, cwd }) => [
+      // A project further down in its repository is also further down in the worktree.
+      ...(worktree && !worktree.removed ? [worktree.path, cwd] : []),
       ...(noFolder ? [projectPath] : []),
     ]),
   ];
@@ -47,7 +48,7 @@ export function createKnownFolders(
   };
 }
 
-type ThreadFolders = Pick<ThreadSummary, "projectPath" | "noFolder" | "worktree">;
+type ThreadFolders = Pick<ThreadSummary, "projectPath" | "noFolder" | "worktree" | "cwd">;
 
 /** The path with its links resolved, or as it is when that fails. */
 export const realPathOr = (path: string): Promise<string> => realpath(path).catch(() => path);

@@ -70,7 +70,8 @@ export async function readAnswer(response: Response): Promise<GatewayAnswer> {
   }
 }
 
-function noAnswerError(cause: unknown, url: string): Error {
+/** Why no answer has arrived, in the person's words. */
+export function noAnswerError(cause: unknown, url: string): Error {
   const isTimeout = cause instanceof DOMException && cause.name === "TimeoutError";
   const text = translate(`core.main.errors.${isTimeout ? "gatewayTimeout" : "gatewayUnreachable"}`, { url });
   return new Error(text, { cause });

@@ -40,9 +40,7 @@ export function endRun(
   const hadLastWord = run.ending !== undefined;
   if (!hadLastWord) reportEnd(context, thread, run, ending);
   thread.change({ running: false });
-  if (!hadLastWord) {
-    thread.recording = Promise.allSettled([agentStops]).then(() => recordChanges(context, thread, run));
-  }
+  if (!hadLastWord) void recordChanges(context, thread, run, agentStops);
 }
 
 /** The agent works no longer: nothing streams or runs any more, and the run's time and cost are settled. */

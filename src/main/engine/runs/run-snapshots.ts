@@ -1,46 +1,65 @@
+import { untilAborted } from "../../../agent/until-aborted.ts";
+import { translate } from "../../../shared/texts/translate.ts";
 import type { RunRecord } from "../../../shared/threads/thread-items.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { RunChanges } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
 
-/** Keeps the folder's state before a run, so that the run can be undone. Answers the snapshot's id. */
-export async function recordStart(
-  { snapshots }: EngineContext,
-  thread: LiveThread,
-  run: Run,
-): Promise<string | undefined> {
+/**
+ * Keeps the folder's state before a run, so that the run can be undone. Nobody waits for that but the agent's
+ * first tool call.
+ */
+export function recordStart(context: EngineContext, thread: LiveThread, run: Run): void {
+  const { snapshots } = context;
   const { cwd, remote } = thread.summary;
-  if (!snapshots || remote) return undefined;
+  if (!snapshots || remote) return;
   // What the last run has changed belongs to that one.
-  await thread.recording;
-  try {
-    const before = await snapshots.snapshot(cwd, `before ${run.itemId}`);
-    thread.changeItem("user", run.itemId, { run: { before, files: [] } });
-    return before;
-  } catch (error) {
-    console.error(`No snapshot of ${cwd} before a run`, error);
-    return undefined;
-  }
+  thread.recording = Promise.resolve(thread.recording).then(async () => {
+    try {
+      const before = await untilAborted(run.signal, snapshots.snapshot(cwd, `before ${run.itemId}`));
+      thread.changeItem("user", run.itemId, { run: { before, files: [] } });
+    } catch (error) {
+      // A run that was stopped by now has changed nothing.
+      if (!run.isOver) console.error(`No snapshot of ${cwd} before a run`, error);
+    }
+  });
 }
 
-/** Writes down what a run has changed. */
-export async function recordChanges(
-  { snapshots }: EngineContext,
+/** Writes down what a run has changed, as soon as the agent has stopped. */
+export function recordChanges(
+  context: EngineContext,
   thread: LiveThread,
   run: Run,
+  agentStops?: Promise<unknown>,
 ): Promise<RunChanges> {
+  const recording = Promise.allSettled([thread.recording, agentStops]).then(() =>
+    listChanges(context, thread, run),
+  );
+  thread.recording = recording;
+  return recording;
+}
+
+async function listChanges({ snapshots }: EngineContext, thread: LiveThread, run: Run): Promise<RunChanges> {
   const files = new Set(run.editedFiles);
   const { cwd } = thread.summary;
-  const started = thread.find("user", run.itemId)?.run;
-  if (!snapshots || !started) return { files: [...files] };
+  const item = thread.find("user", run.itemId);
+  if (!snapshots || !item?.run) return { files: [...files] };
+  const { before } = item.run;
   try {
     const after = await snapshots.snapshot(cwd, `after ${run.itemId}`);
-    const changes = await snapshots.changes(cwd, started.before, after);
-    thread.changeItem("user", run.itemId, { run: { ...started, after, files: changes } });
+    const [changes, repositories] = await Promise.all([
+      snapshots.changes(cwd, before, after),
+      snapshots.changedRepositories(cwd, item.at ?? 0),
+    ]);
+    thread.changeItem("user", run.itemId, { run: { before, after, files: changes } });
     countLines(thread, changes);
+    if (repositories.length > 0) {
+      const folders = repositories.join(", ");
+      thread.addNotice(translate("core.engine.notices.undoLeavesOut", { folders }), "warn");
+    }
     for (const { path, status } of changes) if (status !== "D") files.add(path);
-    return { files: [...files], before: started.before, after };
+    return { files: [...files], before, after };
   } catch (error) {
     console.error(`No snapshot of ${cwd} after a run`, error);
     thread.changeItem("user", run.itemId, { run: undefined });

@@ -18,6 +18,12 @@ export async function stopThread(
   if (!thread) return;
   pauseQueue(thread);
   const { run, session } = thread;
+  if (run?.occupation) {
+    // Half a change would be worse than a late end.
+    run.end();
+    await run.occupation;
+    return;
+  }
   // The agent first: it must not read the refusals and go on.
   const agentStops = Promise.all([
     session && runtime.abort(session.id, "Kullanıcı durdurdu"),

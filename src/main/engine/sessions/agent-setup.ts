@@ -1,6 +1,7 @@
 import type { AgentHooks, AgentSetup } from "../../../agent/agent.ts";
 import { createBuiltInTools } from "../../../agent/tools/built-in-tools.ts";
 import type { AgentSession } from "../agent-session.ts";
+import { compactSession } from "../compaction/compact-session.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 
@@ -10,7 +11,7 @@ export async function agentSetup(
   thread: LiveThread,
   session: AgentSession,
 ): Promise<AgentSetup> {
-  const { instructions, tools, remote, compact } = context;
+  const { instructions, tools, remote } = context;
   const [skills, ownTools] = await Promise.all([
     instructions?.skillsFor(thread),
     tools?.toolsFor(thread, session),
@@ -21,7 +22,7 @@ export async function agentSetup(
     connection: session.connection,
     tools: [...createBuiltInTools({ cwd, skills, executors, sessionEnd: session.end }), ...(ownTools ?? [])],
     hooks: agentHooks(context, thread, session),
-    compact: compact && ((request) => compact(thread, request)),
+    compact: (request) => compactSession(context, thread, session, request),
   };
 }
 
@@ -30,8 +31,14 @@ export function agentHooks(
   thread: LiveThread,
   session: AgentSession,
 ): AgentHooks {
+  const ownHooks = hooks?.hooksFor(thread, session);
   return {
-    ...hooks?.hooksFor(thread, session),
+    ...ownHooks,
+    async beforeTool(call) {
+      // Before anything changes in the folder, its state has to be kept.
+      await thread.recording;
+      await ownHooks?.beforeTool?.(call);
+    },
     beforeModel({ messages }) {
       const changed = refusedImages.withoutImages(messages);
       return changed && { messages: changed };

@@ -92,7 +92,7 @@ async function earlierMessages(
   return [...(said ?? []), ...(state.seedMessages ?? [])];
 }
 
-/** The prompt and the folder's state before the run, for both kinds of turn. */
+/** The prompt, for both kinds of turn. */
 async function prepare(
   context: EngineContext,
   thread: LiveThread,
@@ -101,15 +101,15 @@ async function prepare(
   message: Message,
 ) {
   const { cwd, remote } = thread.summary;
-  const [prompt, checkpoint, isRepository] = await Promise.all([
+  recordStart(context, thread, run);
+  const [prompt, isRepository] = await Promise.all([
     composePrompt(context, thread, session, message),
-    recordStart(context, thread, run),
     remote ? false : context.project?.isWorkTree(cwd),
   ]);
   run.signal.throwIfAborted();
   if (prompt.rules.length > 0) thread.changeItem("user", run.itemId, { appliedRules: prompt.rules });
   return {
-    request: { prompt: prompt.text, userImages: message.images, checkpoint },
+    request: { prompt: prompt.text, userImages: message.images },
     noteDelivery() {
       prompt.noteDelivery();
       run.undelivered = undefined;

@@ -9,6 +9,7 @@ export interface ChatQuestion {
   readonly temperature: number;
   readonly maxTokens: number;
   readonly timeoutMs: number;
+  readonly signal?: AbortSignal;
 }
 
 export type ChatCompletion = ChatAnswer | ChatRefusal;
@@ -32,7 +33,7 @@ export interface ChatRefusal {
 /** One question that is answered in one piece. Rejects only when no answer arrives. */
 export async function completeChat(
   { gatewayUrl, apiKey }: GatewayAccess,
-  { modelId, system, prompt, temperature, maxTokens, timeoutMs }: ChatQuestion,
+  { modelId, system, prompt, temperature, maxTokens, timeoutMs, signal }: ChatQuestion,
 ): Promise<ChatCompletion> {
   const startedAt = performance.now();
   const response = await fetch(`${gatewayUrl}/api/v1/chat/completions`, {
@@ -47,7 +48,7 @@ export async function completeChat(
         { role: "user", content: prompt },
       ],
     }),
-    signal: AbortSignal.timeout(timeoutMs),
+    signal: AbortSignal.any([AbortSignal.timeout(timeoutMs), ...(signal ? [signal] : [])]),
   });
   const { status, isOk, body } = await readAnswer(response);
   const answer = isRecord(body) ? body : {};

@@ -11,11 +11,13 @@ import { Snapshots } from "./snapshots.ts";
 
 async function openSnapshots() {
   const [data, bin] = await Promise.all([temporaryFolder(), temporaryFolder()]);
+  const ending = new AbortController();
+  onTestFinished(() => ending.abort());
   const snapshots = new Snapshots({
-    snapshotsDir: async () => data,
+    settings: { snapshotsDir: async () => data },
+    signal: ending.signal,
     trash: (path) => rename(path, join(bin, basename(path))),
   });
-  onTestFinished(() => snapshots.dispose());
   /** A run of an agent, and the two ways through it. */
   async function run(folder: string, work: () => Promise<unknown>) {
     const before = await snapshots.snapshot(folder, "before");

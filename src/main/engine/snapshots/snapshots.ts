@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { join } from "node:path";
 import type { FileChange } from "../../../shared/projects/changes.ts";
+import type { SettingsStore } from "../../core/store/settings-store.ts";
 import { readChanges } from "../../workspace/git/repository-status.ts";
 import { runGit } from "../../workspace/git/run-git.ts";
 import type { FolderSnapshots } from "../engine-parts.ts";
@@ -11,9 +12,10 @@ import { SnapshotStore } from "./snapshot-store.ts";
 import { takeSnapshot } from "./take-snapshot.ts";
 
 export interface SnapshotsOptions {
-  /** Answers where they are kept. */
-  readonly snapshotsDir: () => Promise<string>;
+  readonly settings: Pick<SettingsStore, "snapshotsDir">;
   readonly trash: (path: string) => Promise<void>;
+  /** Ends what is under way. */
+  readonly signal: AbortSignal;
 }
 
 const longestTidyingMs = 10 * 60_000;
@@ -24,7 +26,6 @@ export class Snapshots implements FolderSnapshots {
   private readonly stores = new Map<string, SnapshotStore>();
   /** By folder, as the latest snapshot has found them. */
   private readonly repositories = new Map<string, readonly string[]>();
-  private readonly ending = new AbortController();
 
   constructor(options: SnapshotsOptions) {
     this.options = options;
@@ -88,15 +89,11 @@ export class Snapshots implements FolderSnapshots {
     );
   }
 
-  /** Ends what is under way. */
-  dispose(): void {
-    this.ending.abort();
-  }
-
   private async open(folder: string): Promise<SnapshotStore> {
     const name = createHash("sha1").update(folder).digest("hex").slice(0, 16);
-    const gitDir = join(await this.options.snapshotsDir(), `${name}.git`);
-    const store = this.stores.get(folder) ?? new SnapshotStore(folder, gitDir, this.ending.signal);
+    const { settings, signal } = this.options;
+    const gitDir = join(await settings.snapshotsDir(), `${name}.git`);
+    const store = this.stores.get(folder) ?? new SnapshotStore(folder, gitDir, signal);
     this.stores.set(folder, store);
     return store;
   }
@@ -109,7 +106,7 @@ export class Snapshots implements FolderSnapshots {
         store.git(["gc", "--auto", "--quiet"], { settings, timeoutMs: longestTidyingMs }),
       );
     } catch (error) {
-      if (!this.ending.signal.aborted)
+      if (!this.options.signal.aborted)
         console.error(`The snapshots of ${store.folder} were not tidied`, error);
     }
   }

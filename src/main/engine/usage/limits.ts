@@ -144,4 +144,4 @@ export class Limits implements WorkLimits {
 }
 
 const isAtWork = ({ run, state }: LiveThread): boolean =>
-  run !== undefined && !run.isOver && !state.budgetHit;
+  run !== undefined && !run.occupation && !run.isOver && !state.budgetHit;

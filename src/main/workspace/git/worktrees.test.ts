@@ -1,6 +1,7 @@
-import { readFile, symlink } from "node:fs/promises";
+import { readFile, rm, symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { noteCommonState } from "./common-state.ts";
 import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./temporary-repository.ts";
 import { applyWorktreeChanges, changedPathsSince, createWorktree, NothingToApplyError } from "./worktrees.ts";
 
@@ -75,4 +76,31 @@ test("a worktree needs a commit to start from", async () => {
   await expect(create()).rejects.toThrow("must be a Git repository");
   await plainGit(folder, "init", "--quiet");
   await expect(create()).rejects.toThrow("at least one commit");
+});
+
+test("what both sides have already is no obstacle, and is not applied again", async () => {
+  const files = { "a.txt": "1\n", "b.txt": "1\n", "gone.txt": "1\n" };
+  const { top, worktree, apply } = await withWorktree(files);
+  // Uncommitted changes of the project, brought into the worktree.
+  for (const folder of [top, worktree]) {
+    await writeFiles(folder, { "a.txt": "2\n", "b.txt": "2\n", new: "2\n" });
+    await rm(join(folder, "gone.txt"));
+  }
+  await noteCommonState(worktree);
+  await expect(apply()).rejects.toThrow(NothingToApplyError);
+
+  await writeFiles(worktree, { "a.txt": "3\n", new: "3\n" });
+  expect(await apply()).toBe(2);
+  await writeFiles(worktree, { "a.txt": "4\n" });
+  expect(await apply()).toBe(1);
+  expect(await status(top)).toBe(" M a.txt\n M b.txt\n D gone.txt\n?? new\n");
+  expect(await readFile(join(top, "a.txt"), "utf8")).toBe("4\n");
+
+  await writeFiles(top, { "a.txt": "mine\n" });
+  await writeFiles(worktree, { "a.txt": "5\n" });
+  await expect(apply()).rejects.toThrow("nothing was applied: a.txt.");
+  // Without the project's part, all of it comes from the worktree.
+  await plainGit(top, "stash", "--include-untracked");
+  expect(await apply()).toBe(4);
+  expect(await status(top)).toBe(" M a.txt\n M b.txt\n D gone.txt\n?? new\n");
 });

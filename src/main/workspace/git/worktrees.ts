@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { translate } from "../../../shared/texts/translate.ts";
 import { lastLines } from "../program-messages.ts";
+import { findCommonBase, noteCommonState } from "./common-state.ts";
 import { listUntracked } from "./load-review.ts";
 import { readStatus } from "./read-status.ts";
 import { findTopFolder, hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
@@ -38,19 +39,25 @@ export async function applyWorktreeChanges(project: string, worktree: string, ba
   // In a folder further down, git would leave out what lies outside of it, without a word.
   const [target, source] = await Promise.all([findTopFolder(project), findTopFolder(worktree)]);
   await runGitChecked(source, ["add", "--all"]);
-  const files = toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, base]));
+  const differing = toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, base]));
+  const { tree, untouched } = await findCommonBase(target, source, base, differing);
+  const files = toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, tree]));
   if (files.length === 0) throw new NothingToApplyError(translate("core.git.errors.worktreeNothingToApply"));
-  await requireClean(target, files);
+  await requireClean(
+    target,
+    files.filter((file) => !untouched.has(file)),
+  );
 
   const folder = await mkdtemp(join(tmpdir(), "tavrino-patch-"));
   try {
     const patch = join(folder, "patch");
     const format = ["--patch", "--binary", "--no-renames", "--no-ext-diff", "--no-textconv"];
-    await runGitChecked(source, ["diff-index", "--cached", ...format, `--output=${patch}`, base]);
+    await runGitChecked(source, ["diff-index", "--cached", ...format, `--output=${patch}`, tree]);
     await applyPatchFile(target, patch, files);
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
+  await noteCommonState(source);
   return files.length;
 }
 

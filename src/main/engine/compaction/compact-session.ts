@@ -1,0 +1,53 @@
+import type { CompactedHistory, CompactionRequest } from "../../../agent/agent.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { AgentSession } from "../agent-session.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { estimateTokens } from "./estimate-tokens.ts";
+import { applySummary, contentToText, digestOlder, findCut, toTranscript } from "./shorten-history.ts";
+import { costText, summarize } from "./summarize.ts";
+
+/** Shortens the history of an agent at work. The thread itself keeps everything that it shows. */
+export async function compactSession(
+  context: EngineContext,
+  thread: LiveThread,
+  session: AgentSession,
+  request: CompactionRequest,
+): Promise<CompactedHistory | undefined> {
+  const { mode, budget, messages } = request;
+  const { inputTokens, triggerTokens } = budget.request;
+  if (mode === "auto" && inputTokens < triggerTokens) return undefined;
+  if (findCut(messages) === 0) return undefined;
+
+  const { shorter, notice } = await shorten(context, thread, request);
+  // What the agent has been told at the beginning may be gone now.
+  session.isIntroduced = false;
+  session.toldRules.clear();
+  thread.change({
+    contextTokens: estimateTokens(shorter.map(({ content }) => contentToText(content)).join("\n")),
+  });
+  thread.addNotice(notice);
+  return { messages: shorter };
+}
+
+async function shorten(
+  context: EngineContext,
+  thread: LiveThread,
+  { mode, messages, abortSignal }: CompactionRequest,
+) {
+  if (mode === "overflow_recovery") {
+    return { shorter: digestOlder(messages), notice: translate("core.engine.notices.compactedOverflow") };
+  }
+  try {
+    const { text, costUsd } = await summarize(context, thread, toTranscript(messages), abortSignal);
+    const cost = costText(context, costUsd);
+    return {
+      shorter: applySummary(messages, text),
+      notice: translate("core.engine.notices.compactedLong", { cost }),
+    };
+  } catch (error) {
+    abortSignal.throwIfAborted();
+    console.warn("A conversation was shortened without a model", error);
+    return { shorter: digestOlder(messages), notice: translate("core.engine.notices.compactedLocal") };
+  }
+}

@@ -1,0 +1,124 @@
+import { expect, test } from "vitest";
+import type { HistoryMessage } from "../../../agent/history.ts";
+import type { Model } from "../../../shared/account/models.ts";
+import type { ThreadState } from "../../../shared/threads/thread.ts";
+import { agentRules } from "../agent-texts.ts";
+import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
+import { applySummary, digestOlder } from "./shorten-history.ts";
+import { shortenTranscript } from "./shorten-transcript.ts";
+
+const user = (content: string): HistoryMessage => ({ role: "user", content });
+const assistant = (content: string): HistoryMessage => ({ role: "assistant", content });
+const call = (id: string): HistoryMessage => ({
+  role: "assistant",
+  content: [{ type: "tool_use", id, name: "read_files", input: {} }],
+});
+const result = (id: string): HistoryMessage => ({
+  role: "user",
+  content: [{ type: "tool_result", tool_use_id: id, content: "x".repeat(1000) }],
+});
+
+test("a summary takes the place of older messages, and no result loses its call", () => {
+  const results = [call("1"), result("1"), call("2"), result("2"), call("3"), result("3")];
+  const shorter = applySummary([user("Go"), ...results], " Went. ");
+  expect(shorter).toEqual([
+    user("[Summary of the earlier conversation]\nWent."),
+    // It begins with the model's turn, so nothing is put between.
+    ...results.slice(2),
+  ]);
+  // Its results all belong to the first call.
+  const one = [call("1"), result("1"), result("1"), result("1"), result("1"), result("1")];
+  expect(applySummary(one, "Went.")).toBe(one);
+});
+
+test("without a model the beginnings of older messages are kept", () => {
+  const messages = [user("a".repeat(300)), call("1"), result("1"), assistant("b"), user("c")];
+  const recent = [assistant("d"), user("e"), assistant("f")];
+  const [digest, answer, ...kept] = digestOlder([...messages, ...recent]);
+  expect(digest?.content).toBe(
+    [
+      "[The earlier conversation was too long; its last part in short]",
+      `[user]: ${"a".repeat(280)}…`,
+      "[assistant]: [Tool: read_files]",
+      `[user]: [Tool result: ${"x".repeat(266)}…`,
+      "[assistant]: b",
+    ].join("\n"),
+  );
+  expect([answer?.role, ...kept]).toEqual(["assistant", user("c"), ...recent]);
+  expect(digestOlder(messages)).toBe(messages);
+});
+
+test("of a long transcript the model reads the end, and a little of the rest", () => {
+  const text = Array.from({ length: 20_000 }, (_, line) => `line ${line}`).join("\n\n");
+  const shorter = shortenTranscript(text, 120_000);
+  expect(shorter.length).toBeLessThan(120_100);
+  expect(shorter).toMatch(/^\[The oldest part of the conversation is shortened\]\nline \d+\n/);
+  expect(shorter.endsWith("\n\nline 19999")).toBe(true);
+});
+
+const model: Model = {
+  ...{ id: "gpt-6-luna", name: "Luna", provider: "OpenAI", context: 4_000, capacity: null },
+  ...{ inputPerMillion: 1, outputPerMillion: 1, cachedInputPerMillion: null },
+};
+const summary = { text: "They said hello.", usage: { inputTokens: 400_000, outputTokens: 100_000 } };
+
+test("a conversation is summed up for the agent while its thread shows all of it, and messages wait", async () => {
+  const { engine, gateway, request, idle, seen, send, outcomes } = await openTestEngine({
+    models: () => [model],
+    replies: [{ text: "Hello." }, { ...summary, waitMs: 300 }, { text: "Yes." }],
+  });
+  const { id } = (await idle(await engine.startThread(request({ prompt: "Hi" })))).summary;
+  const compaction = engine.compactThread(id);
+  await gateway.nextRequest();
+  await expect(engine.compactThread(id)).rejects.toThrow("can't be compacted while the task is running");
+  await send(id, "Do you remember?");
+  expect((await engine.getThread(id))?.queue).toMatchObject([{ prompt: "Do you remember?" }]);
+
+  expect(await compaction).toMatchObject({ usedAfter: 5, costUsd: 0.5 });
+  expect(outcomes.at(-1)).toMatchObject({ threadId: id, outcome: "done", costUsd: 0.5 });
+  const thread = await seen(id, (state) => linesOf(state).includes("assistant Yes."));
+  expect(linesOf(thread).slice(0, 3)).toEqual([
+    "user Hi",
+    "assistant Hello.",
+    expect.stringMatching(/^notice Context compacted: about [\d,]+ → 5 tokens \(cost: \$0\.50\)\.$/),
+  ]);
+  const said = gateway.chats.at(-1)?.messages.map(({ content }) => String(content)) ?? [];
+  expect(said[0]).toContain("They said hello.");
+  expect(said).toHaveLength(3);
+  // What every session is told is told again.
+  expect(said[2]).toContain(agentRules);
+});
+
+test("a conversation that can't be summed up stays as it is", async () => {
+  const { engine, gateway, request, idle } = await openTestEngine({ replies: [{ text: "Hello." }] });
+  const thread = await idle(await engine.startThread(request()));
+  const { id } = thread.summary;
+  gateway.answer({ status: 503, body: {} }, { text: " " });
+  await expect(engine.compactThread(id)).rejects.toThrow("could not be summarized (HTTP 503)");
+  expect(await engine.getThread(id)).toEqual(thread);
+  await expect(engine.compactThread(id)).rejects.toThrow("returned an empty summary");
+  expect((await engine.getThread(id))?.sessionId).toBe(thread.sessionId);
+  const { url } = gateway;
+  await gateway.close();
+  await expect(engine.compactThread(id)).rejects.toThrow(url);
+});
+
+test.each([
+  ["by its model", [summary], "so its older part was summarized (cost: $0.50)", "They said hello."],
+  ["without one", [{ status: 500, body: {} }], "was shortened without a model", "too long"],
+])("an agent at work whose conversation outgrows the model goes on, summed up %s", async (...args) => {
+  const [, replies, notice, text] = args;
+  const { engine, gateway, request, idle, send, seen } = await openTestEngine({ models: () => [model] });
+  const step = { toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }] };
+  const large = { inputTokens: 5_000, outputTokens: 1 };
+  gateway.answer(step, step, { ...step, usage: large }, ...replies, { text: "Read." }, { text: "Yes." });
+  const thread = await idle(await engine.startThread(request()));
+  expect(linesOf(thread)).toContainEqual(expect.stringContaining(notice));
+  expect(linesOf(thread).at(-1)).toBe("assistant Read.");
+  expect(thread.summary.stats.requests).toBe(4 + (text === "too long" ? 0 : 1));
+  expect(String(gateway.chats.at(-1)?.messages[0]?.content)).toContain(text);
+
+  await send(thread.summary.id, "Well?");
+  await seen(thread.summary.id, (state: ThreadState) => linesOf(state).includes("assistant Yes."));
+  expect(String(gateway.chats.at(-1)?.messages.at(-1)?.content)).toContain(agentRules);
+});

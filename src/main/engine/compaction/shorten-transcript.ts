@@ -1,0 +1,27 @@
+import { translate } from "../../../shared/texts/translate.ts";
+
+const longestDigest = 4_000;
+const longestParagraph = 160;
+/** How far the kept part may begin later, so that it begins with a line. */
+const lineSearch = 2_000;
+
+/** Keeps the end, and of what stands before it the beginnings of the last paragraphs. */
+export function shortenTranscript(text: string, longest: number): string {
+  if (text.length <= longest) return text;
+  const digestLength = Math.min(longestDigest, Math.floor(longest / 10));
+  const earliest = text.length - (longest - digestLength);
+  const lineEnd = text.indexOf("\n", earliest);
+  const start = lineEnd >= 0 && lineEnd - earliest < lineSearch ? lineEnd + 1 : earliest;
+
+  const paragraphs = text
+    .slice(0, start)
+    .split(/\n\s*\n/)
+    .map((paragraph) => paragraph.trim())
+    .filter(Boolean)
+    .map((paragraph) =>
+      paragraph.length > longestParagraph ? `${paragraph.slice(0, longestParagraph)}…` : paragraph,
+    );
+  const count = Math.max(1, Math.floor(digestLength / 170));
+  const digest = paragraphs.slice(-count).join("\n").slice(-digestLength);
+  return `${translate("core.compaction.olderOmitted")}\n${digest}\n\n${text.slice(start)}`;
+}

@@ -1,0 +1,72 @@
+import { costUsd, formatMoney } from "../../../shared/account/money.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { noAnswerError } from "../../core/gateway/ask-gateway.ts";
+import { accessInUse } from "../../core/gateway/read-for-connection.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { completeChat } from "../side-calls/complete-chat.ts";
+import { costOfRequest } from "../usage/add-usage.ts";
+import { recordSideCall } from "../usage/record-side-call.ts";
+import { shortenTranscript } from "./shorten-transcript.ts";
+
+const leastTimeoutMs = 25_000;
+const longestTranscript = 120_000;
+
+const system =
+  "Aşağıdaki kodlama ajanı konuşmasını bağlam sıkıştırma için özetle. Kullanıcının hedefini, alınan teknik kararları, değiştirilen/incelenen dosya yollarını, önemli komut/test sonuçlarını ve kalan açık adımları net maddelerle koru. Gereksiz tekrarları çıkar.";
+
+export interface Summary {
+  readonly text: string;
+  /** Null for a model without a price. */
+  readonly costUsd: number | null;
+}
+
+/** Has the thread's own model sum up what was said. Rejects with the text for the person. */
+export async function summarize(
+  context: EngineContext,
+  thread: LiveThread,
+  transcript: string,
+  signal: AbortSignal,
+): Promise<Summary> {
+  const { settings, limits, models } = context;
+  const { modelId, budgetUsd } = thread.summary;
+  const access = accessInUse(settings);
+  if (!access) throw new Error(translate("core.engine.errors.noApiKey"));
+  await limits?.assertMayWork();
+  if (budgetUsd !== null) {
+    if ((thread.state.usage.estimatedCost ?? 0) >= budgetUsd) {
+      const budget = formatMoney(budgetUsd, settings.prefs());
+      throw new Error(translate("core.engine.errors.budgetFull", { budget }));
+    }
+    const model = models().find(({ id }) => id === modelId);
+    if (costUsd(model, 1, 1) === null) {
+      throw new Error(translate("core.fixes.unpricedBlocked", { model: modelId }));
+    }
+  }
+  const answer = await completeChat(access, {
+    modelId,
+    system,
+    prompt: shortenTranscript(transcript, longestTranscript),
+    temperature: 0.2,
+    maxTokens: 1200,
+    timeoutMs: Math.max(leastTimeoutMs, settings.prefs().requestTimeoutSec * 1000),
+    signal,
+  }).catch((error: unknown) => {
+    if (signal.aborted) throw new Error(translate("core.engine.stoppedNote"), { cause: error });
+    throw noAnswerError(error, access.gatewayUrl);
+  });
+  if (answer.kind === "refusal") {
+    throw new Error(translate("core.engine.errors.compactionHttp", { status: answer.status }));
+  }
+  const { usage, elapsedMs } = answer;
+  // What was answered is paid, whether it can be used or not.
+  recordSideCall(context, thread, { askedModelId: modelId, usage, elapsedMs });
+  const text = answer.text.trim();
+  if (!text) throw new Error(translate("core.engine.errors.emptySummary"));
+  return { text, costUsd: costOfRequest(usage, modelId, models()) };
+}
+
+/** For a notice. */
+export function costText({ settings }: EngineContext, cost: number | null): string {
+  return cost === null ? translate("core.fixes.priceUnknown") : formatMoney(cost, settings.prefs());
+}

@@ -1,0 +1,146 @@
+import { readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import type { ThreadState } from "../../../shared/threads/thread.ts";
+import { writeFiles } from "../../workspace/git/temporary-repository.ts";
+import { agentRules } from "../agent-texts.ts";
+import { openRepositoryEngine, writes } from "../testing/open-repository-engine.ts";
+import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
+
+const messageId = ({ items }: ThreadState, text = "Do it") =>
+  items.find((item) => item.kind === "user" && item.text === text)?.id ?? "";
+
+test("what a run has changed is undone and done again", async () => {
+  const { engine, start, folder, bin } = await openRepositoryEngine(
+    { "a.txt": "one\n" },
+    { replies: [writes("a.txt", "two"), writes("new.txt", "two"), { text: "Done." }] },
+  );
+  const thread = await start();
+  const threadId = thread.summary.id;
+  const run = { threadId, itemId: messageId(thread) };
+  const text = (name: string) => readFile(join(folder, name), "utf8");
+
+  expect(await engine.undoRun(run)).toEqual({ files: 2 });
+  expect(await text("a.txt")).toBe("one\n");
+  expect(await readFile(join(bin, "new.txt"), "utf8")).toBe("two\n");
+  await expect(engine.undoRun(run)).rejects.toThrow("already undone");
+  expect(await engine.undoRun({ ...run, redo: true })).toEqual({ files: 2 });
+  expect([await text("a.txt"), await text("new.txt")]).toEqual(["two\n", "two\n"]);
+  await expect(engine.undoRun({ ...run, redo: true })).rejects.toThrow("already applied");
+
+  await writeFiles(folder, { "a.txt": "mine\n" });
+  expect(await engine.undoRun(run)).toEqual({ conflicts: ["a.txt"] });
+  expect([await text("a.txt"), await text("new.txt")]).toEqual(["mine\n", "two\n"]);
+  expect(await engine.undoRun({ ...run, force: true })).toEqual({ files: 2 });
+  expect(await text("a.txt")).toBe("one\n");
+  expect(linesOf((await engine.getThread(threadId)) as ThreadState).slice(-3)).toEqual([
+    "notice Changes in 2 files were undone.",
+    "notice Changes in 2 files were reapplied.",
+    "notice Changes in 2 files were undone.",
+  ]);
+});
+
+test("a run that changed nothing, and one whose folder was replaced, say so", async () => {
+  const { engine, start, top } = await openRepositoryEngine(
+    { "a.txt": "1\n" },
+    { replies: [{ text: "Hi." }] },
+  );
+  const thread = await start();
+  const run = { threadId: thread.summary.id, itemId: messageId(thread) };
+  await expect(engine.undoRun(run)).rejects.toThrow("This step changed no files.");
+  await expect(engine.undoRun({ ...run, itemId: "none" })).rejects.toThrow(
+    "no record of this step's changes",
+  );
+  await rm(top, { recursive: true });
+  await expect(engine.restoreCheckpoint(run.threadId, run.itemId)).rejects.toThrow();
+  expect(await engine.getThread(run.threadId)).toEqual(thread);
+});
+
+test("conversation and files go back to before a message", async () => {
+  const { engine, gateway, start, tell, folder, bin } = await openRepositoryEngine(
+    { "a.txt": "0\n", "b.txt": "0\n", "mine.txt": "0\n" },
+    { replies: [writes("a.txt", "1"), { text: "First." }] },
+  );
+  const { summary } = await start();
+  gateway.answer(writes("a.txt", "2"), { text: "Second." });
+  await tell(summary.id, "Second");
+  await writeFiles(folder, { "mine.txt": "mine\n" });
+  gateway.answer(writes("b.txt", "3"), { text: "Third." });
+  const thread = await tell(summary.id, "Third");
+  await writeFiles(folder, { "b.txt": "mine\n" });
+
+  expect(await engine.restoreCheckpoint(summary.id, messageId(thread, "Second"))).toBe("Second");
+  const texts = ["a.txt", "b.txt", "mine.txt"].map((name) => readFile(join(folder, name), "utf8"));
+  expect(await Promise.all(texts)).toEqual(["1\n", "0\n", "mine\n"]);
+  expect(await readFile(join(bin, "b.txt"), "utf8")).toBe("mine\n");
+  const restored = (await engine.getThread(summary.id)) as ThreadState;
+  expect(linesOf(restored)).toEqual([
+    ...["user Do it", "tool run_commands done", "assistant First."],
+    "notice Files and conversation were reverted to before the message.",
+  ]);
+
+  gateway.answer({ text: "Again." });
+  const again = await tell(summary.id, "Again");
+  const said = gateway.chats.at(-1)?.messages.map(({ content }) => String(content));
+  expect(said?.some((text) => text.includes("Second") || text.includes("Third"))).toBe(false);
+  // The rules stand in the first message, and are not told again.
+  expect(said?.filter((text) => text.includes(agentRules))).toHaveLength(1);
+
+  // With nothing left before it, the agent hears the rules anew.
+  await engine.restoreCheckpoint(summary.id, messageId(again));
+  expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("0\n");
+  gateway.answer({ text: "New." });
+  await tell(summary.id, "New");
+  expect(gateway.chats.at(-1)?.messages).toHaveLength(1);
+  expect(String(gateway.chats.at(-1)?.messages[0]?.content)).toContain(agentRules);
+});
+
+test("the last message is taken back, also from an agent at work", async () => {
+  const { engine, gateway, start, send, seen, folder } = await openRepositoryEngine(
+    { "a.txt": "one\n" },
+    { replies: [{ text: "Hello." }] },
+  );
+  const first = await start("Hi");
+  const { id } = first.summary;
+  gateway.answer(writes("a.txt", "two"), { text: "So far", breakAfter: 3, breakBy: "silence" });
+  await send(id, "Change it");
+  const atWork = await seen(id, ({ items }) => linesOf({ items } as ThreadState).includes("assistant So "));
+  const itemId = messageId(atWork, "Change it");
+  await expect(engine.rewindLastMessage(id, messageId(atWork, "Hi"))).rejects.toThrow(
+    "Only the last message",
+  );
+  await expect(engine.rewindLastMessage(id, itemId, 1)).rejects.toThrow("can no longer be taken back");
+
+  expect(await engine.rewindLastMessage(id, itemId, 60_000)).toEqual({ text: "Change it", filesKept: false });
+  expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("one\n");
+  expect(linesOf((await engine.getThread(id)) as ThreadState)).toEqual(["user Hi", "assistant Hello."]);
+});
+
+test("without a repository only the conversation goes back, and the next session knows what was said", async () => {
+  const edit = writes("a.txt", "two");
+  const { engine, gateway, request, idle, seen, send, project } = await openTestEngine({
+    replies: [edit, { text: "Hello." }],
+  });
+  const { summary } = await idle(await engine.startThread(request()));
+  gateway.answer(writes("a.txt", "three"), { text: "Changed." });
+  await send(summary.id, "Again");
+  const thread = await seen(
+    summary.id,
+    (state) => !state.running && linesOf(state).includes("assistant Changed."),
+  );
+  const itemId = messageId(thread, "Again");
+  await expect(engine.restoreCheckpoint(summary.id, itemId)).rejects.toThrow("no saved state");
+  expect(await engine.rewindLastMessage(summary.id, itemId)).toEqual({ text: "Again", filesKept: true });
+  expect(await readFile(join(project, "a.txt"), "utf8")).toBe("three\n");
+
+  gateway.answer({ text: "Yes." });
+  await send(summary.id, "Well?");
+  await seen(summary.id, (state) => linesOf(state).includes("assistant Yes."));
+  expect(gateway.chats.at(-1)?.messages.slice(0, 2)).toEqual([
+    { role: "user", content: "Do it" },
+    {
+      role: "assistant",
+      content: "Hello.\n\n[Tools used: run_commands ×1]\n[Files changed: a.txt]",
+    },
+  ]);
+});

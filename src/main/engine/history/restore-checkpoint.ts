@@ -1,0 +1,104 @@
+import { textOf } from "../../../agent/history.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { Checkpoint, RunRecord, UserItem } from "../../../shared/threads/thread-items.ts";
+import { AgentSession } from "../agent-session.ts";
+import { agentRules } from "../agent-texts.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { occupyThread } from "../runs/occupy-thread.ts";
+import { agentSetup } from "../sessions/agent-setup.ts";
+import { dropSession } from "../sessions/drop-session.ts";
+import { modelConnection } from "../sessions/model-connection.ts";
+import type { Step } from "../snapshots/restore-files.ts";
+import type { Snapshots } from "../snapshots/snapshots.ts";
+
+/** Conversation and files are as they were before the message. Answers its text. */
+export async function restoreCheckpoint(
+  context: EngineContext,
+  snapshots: Snapshots,
+  threadId: string,
+  itemId: string,
+): Promise<string> {
+  const thread = await context.threads.load(threadId, context.settings.prefs().mode);
+  return occupyThread(context, thread, translate("core.engine.errors.stopTaskFirst"), async () => {
+    const item = thread.find("user", itemId);
+    if (!item) throw new Error(translate("core.engine.errors.messageNotFound"));
+    await restoreItem(context, snapshots, thread, item);
+    thread.addNotice(translate("core.engine.notices.checkpointRestored"));
+    return item.text;
+  });
+}
+
+/** Whether the state before the message is known. */
+export const hasCheckpoint = (item: UserItem): item is CheckpointItem =>
+  item.checkpoint !== undefined && item.run !== undefined;
+
+type CheckpointItem = UserItem & { readonly checkpoint: Checkpoint; readonly run: RunRecord };
+
+/** To be called while the thread is occupied. Whatever fails, the thread is as it was. */
+export async function restoreItem(
+  context: EngineContext,
+  snapshots: Snapshots,
+  thread: LiveThread,
+  item: UserItem,
+): Promise<void> {
+  const { runtime, threads } = context;
+  const { cwd } = thread.summary;
+  if (!hasCheckpoint(item) || !(await snapshots.has(cwd, item.run.before))) {
+    throw new Error(translate("core.engine.errors.noCheckpoint"));
+  }
+  const session = await openEarlierSession(context, thread, item.checkpoint);
+  try {
+    // The person may have gone on working on these files. What is replaced goes to the trash.
+    await snapshots.restore(cwd, await stepsBackTo(snapshots, thread, item), true);
+  } catch (error) {
+    session.close();
+    await runtime.stop(session.id);
+    throw error;
+  }
+  await dropSession(context, thread);
+  thread.session = session;
+  threads.bindSession(session.id, thread);
+  const { items } = thread.state;
+  thread.change({
+    items: items.slice(0, items.indexOf(item)),
+    plan: [],
+    sessionId: session.id,
+    seedMessages: undefined,
+  });
+}
+
+async function openEarlierSession(
+  context: EngineContext,
+  thread: LiveThread,
+  checkpoint: Checkpoint,
+): Promise<AgentSession> {
+  const { runtime } = context;
+  const session = new AgentSession(modelConnection(context, thread));
+  const agent = await agentSetup(context, thread, session);
+  const restored = await runtime.restore({ ...agent, ...checkpoint }).catch((error: unknown) => {
+    throw new Error(translate("core.engine.errors.noCheckpoint"), { cause: error });
+  });
+  session.id = restored.sessionId;
+  const said = await runtime.readLiveMessages(session.id);
+  session.isIntroduced = said?.some((message) => textOf(message).includes(agentRules)) ?? false;
+  return session;
+}
+
+/** Through the changes of every run since, the latest first. What was undone is back already. */
+async function stepsBackTo(
+  snapshots: Snapshots,
+  thread: LiveThread,
+  item: UserItem,
+): Promise<readonly Step[]> {
+  const { items } = thread.state;
+  const runs = items.slice(items.indexOf(item)).flatMap((each) => (each.kind === "user" && each.run) || []);
+  const steps: Step[] = [];
+  for (const [index, { before, after, undone }] of runs.entries()) {
+    if (undone) continue;
+    // The application ended in the middle of this run.
+    const end = after ?? runs[index + 1]?.before ?? (await snapshots.snapshot(thread.summary.cwd, "present"));
+    steps.unshift({ from: end, to: before });
+  }
+  return steps;
+}

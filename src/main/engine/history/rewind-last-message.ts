@@ -1,0 +1,57 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { occupyThread } from "../runs/occupy-thread.ts";
+import { stopThread } from "../runs/stop-thread.ts";
+import { dropSession } from "../sessions/drop-session.ts";
+import type { Snapshots } from "../snapshots/snapshots.ts";
+import { digestHistory } from "./digest-history.ts";
+import { hasCheckpoint, restoreItem } from "./restore-checkpoint.ts";
+
+export interface RewoundMessage {
+  readonly text: string;
+  /** The run had changed files, and they are still changed. */
+  readonly filesKept: boolean;
+}
+
+/** Takes the last message back, with what it set off. With a time limit, only if it was sent within that. */
+export async function rewindLastMessage(
+  context: EngineContext,
+  snapshots: Snapshots,
+  threadId: string,
+  itemId: string,
+  withinMs?: number,
+): Promise<RewoundMessage> {
+  const thread = await context.threads.load(threadId, context.settings.prefs().mode);
+  requireLast(thread, itemId, withinMs);
+  if (thread.run) await stopThread(context, threadId, "");
+  return occupyThread(context, thread, translate("core.engine.errors.stopTaskFirst"), async () => {
+    const item = requireLast(thread, itemId);
+    if (hasCheckpoint(item)) {
+      await restoreItem(context, snapshots, thread, item);
+      return { text: item.text, filesKept: false };
+    }
+    await dropSession(context, thread);
+    const { items } = thread.state;
+    const kept = items.slice(0, items.indexOf(item));
+    const seedMessages = digestHistory(kept);
+    thread.change({
+      items: kept,
+      plan: [],
+      sessionId: undefined,
+      seedMessages: seedMessages.length > 0 ? seedMessages : undefined,
+    });
+    return { text: item.text, filesKept: (item.run?.files.length ?? 0) > 0 };
+  });
+}
+
+function requireLast({ state }: LiveThread, itemId: string, withinMs = Number.POSITIVE_INFINITY) {
+  const messages = state.items.filter((item) => item.kind === "user");
+  const item = messages.find(({ id }) => id === itemId);
+  if (!item) throw new Error(translate("core.engine.errors.messageNotFound"));
+  if (item !== messages.at(-1)) throw new Error(translate("core.engine.errors.onlyLastMessage"));
+  if (withinMs < Number.POSITIVE_INFINITY && Date.now() - (item.at ?? 0) > withinMs) {
+    throw new Error(translate("core.engine.errors.takeBackExpired"));
+  }
+  return item;
+}

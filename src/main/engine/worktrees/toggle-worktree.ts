@@ -1,0 +1,91 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import type { WorktreeInfo } from "../../../shared/threads/thread.ts";
+import { noteCommonState } from "../../workspace/git/common-state.ts";
+import { repositoryStatus } from "../../workspace/git/repository-status.ts";
+import { applyWorktreeChanges, NothingToApplyError } from "../../workspace/git/worktrees.ts";
+import type { EngineContext } from "../engine-context.ts";
+import type { Worktrees } from "../engine-parts.ts";
+import type { LiveThread } from "../live-thread.ts";
+import { occupyThread } from "../runs/occupy-thread.ts";
+import { dropSession } from "../sessions/drop-session.ts";
+import type { Snapshots } from "../snapshots/snapshots.ts";
+
+/** Where the thread works from now on. */
+export type ThreadPlace = { readonly mode: "local" } | { readonly mode: "worktree"; readonly branch: string };
+
+/** Moves a thread from the project into a copy, or back with all that it has changed. */
+export async function toggleThreadWorktree(
+  context: EngineContext,
+  parts: { readonly worktrees: Worktrees; readonly snapshots: Snapshots },
+  threadId: string,
+): Promise<ThreadPlace> {
+  const thread = await context.threads.load(threadId, context.settings.prefs().mode);
+  const busyText = translate("core.engine.errors.moveWhileRunning");
+  const place = await occupyThread(context, thread, busyText, async () => {
+    const { worktree } = thread.summary;
+    // An open session would go on in the old folder.
+    await dropSession(context, thread);
+    return worktree && !worktree.removed
+      ? moveBack(parts, thread, worktree)
+      : moveIntoWorktree(parts, thread);
+  });
+  void context.threads.pushList();
+  return place;
+}
+
+type Parts = Parameters<typeof toggleThreadWorktree>[1];
+
+async function moveBack(
+  { worktrees, snapshots }: Parts,
+  thread: LiveThread,
+  { path, base }: WorktreeInfo,
+): Promise<ThreadPlace> {
+  const { projectPath, cwd } = thread.summary;
+  const count = await applyWorktreeChanges(projectPath, path, base).catch((error: unknown) => {
+    if (error instanceof NothingToApplyError) return 0;
+    throw error;
+  });
+  await carryHistory(snapshots, cwd, projectPath);
+  await worktrees.remove(thread);
+  // A thread whose copy was removed takes no messages. This one goes on in the project.
+  thread.change({ summary: { cwd: projectPath, worktree: undefined } });
+  thread.addNotice(
+    count > 0
+      ? translate("core.engine.notices.movedToLocalWithFiles", { count })
+      : translate("core.engine.notices.movedToLocal"),
+  );
+  return { mode: "local" };
+}
+
+async function moveIntoWorktree({ worktrees, snapshots }: Parts, thread: LiveThread): Promise<ThreadPlace> {
+  const { id, projectPath, title } = thread.summary;
+  const status = await repositoryStatus(projectPath);
+  const count = status ? status.staged.length + status.unstagedCount : 0;
+  const { cwd, worktree, notice } = await worktrees.make(projectPath, title);
+  const carried = count > 0 ? await carryChanges() : undefined;
+  await carryHistory(snapshots, projectPath, cwd);
+  thread.change({ summary: { cwd, worktree } });
+  const { branch } = worktree;
+  thread.addNotice(translate("core.engine.notices.movedToWorktree", { branch }));
+  for (const each of [carried, notice]) if (each) thread.addNotice(each.text, each.tone);
+  return { mode: "worktree", branch };
+
+  async function carryChanges(): Promise<{ text: string; tone: "info" | "warn" }> {
+    try {
+      const snapshot = await snapshots.snapshot(projectPath, `before worktree ${id}`);
+      await snapshots.copyTo(projectPath, snapshot, cwd);
+      await noteCommonState(worktree.path);
+      return { text: translate("core.fixes.worktree.carried", { count }), tone: "info" };
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      return { text: translate("core.fixes.worktree.carryFailed", { count, reason }), tone: "warn" };
+    }
+  }
+}
+
+/** Without it, only the runs from before the move can't be undone any more. */
+async function carryHistory(snapshots: Snapshots, from: string, to: string): Promise<void> {
+  await snapshots.carryOver(from, to).catch((error: unknown) => {
+    console.error(`The snapshots of ${from} could not be used in ${to}`, error);
+  });
+}

@@ -1,0 +1,12 @@
+import type { Handlers } from "../../bridge/operations.ts";
+import type { Engine } from "../engine/engine.ts";
+
+export const historyHandlers = (engine: Engine): Handlers<"history"> => ({
+  restoreCheckpoint: async ({ threadId, itemId }) => ({
+    prompt: await engine.restoreCheckpoint(threadId, itemId),
+  }),
+  branchThread: ({ threadId, itemId }) => engine.branchThread(threadId, itemId),
+  rewindLastMessage: ({ threadId, itemId, withinMs }) => engine.rewindLastMessage(threadId, itemId, withinMs),
+  compactThread: (threadId) => engine.compactThread(threadId),
+  undoRun: (request) => engine.undoRun(request),
+});

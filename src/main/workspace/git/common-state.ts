@@ -1,0 +1,79 @@
+import { randomUUID } from "node:crypto";
+import { lstat, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type GitOptions, runGit, runGitChecked } from "./run-git.ts";
+
+/** Belongs to the worktree alone and goes with it. */
+const ref = "refs/worktree/common";
+
+/** What the worktree holds now, the project has, too: from here on only what follows is news. */
+export async function noteCommonState(worktree: string): Promise<void> {
+  await withOwnIndex(async (options) => {
+    await runGitChecked(worktree, ["read-tree", "HEAD"], options);
+    await runGitChecked(worktree, ["add", "--all"], options);
+    const tree = (await runGitChecked(worktree, ["write-tree"], options)).toString().trim();
+    await runGitChecked(worktree, ["update-ref", ref, tree]);
+  });
+}
+
+export interface CommonBase {
+  readonly tree: string;
+  /** The project has not touched these files since both had the same state, committed or not. */
+  readonly untouched: ReadonlySet<string>;
+}
+
+/**
+ * What to compare a worktree with, so that the difference fits the project: for each of the files the latest
+ * state that both had, or that of the commit from which the worktree started.
+ */
+export async function findCommonBase(
+  project: string,
+  worktree: string,
+  base: string,
+  files: readonly string[],
+): Promise<CommonBase> {
+  const known = await runGit(worktree, ["ls-tree", "-r", "-z", "--full-tree", ref]);
+  if (known.code !== 0) return { tree: base, untouched: new Set() };
+  const names = new Set(files);
+  const entries = new Map(
+    known.stdout
+      .toString()
+      .split("\0")
+      .map((line) => [line.slice(line.indexOf("\t") + 1), line] as const)
+      .filter(([name]) => names.has(name)),
+  );
+  const untouched = await withOwnIndex(async (options) => {
+    const input = [...entries.values(), ""].join("\0");
+    await runGitChecked(project, ["update-index", "-z", "--index-info"], { ...options, input });
+    await runGit(project, ["update-index", "-q", "--refresh"], options);
+    const differing = await runGitChecked(project, ["diff-files", "--name-only", "-z"], options);
+    const touched = new Set(differing.toString().split("\0"));
+    const isThere = await Promise.all(files.map((name) => exists(join(project, name))));
+    return files.filter((name, index) => (entries.has(name) ? !touched.has(name) : !isThere[index]));
+  });
+  const tree = await withOwnIndex(async (options) => {
+    await runGitChecked(project, ["read-tree", base], options);
+    const gone = `0 ${"0".repeat(base.length)}\t`;
+    const input = [...untouched.map((name) => entries.get(name) ?? `${gone}${name}`), ""].join("\0");
+    await runGitChecked(project, ["update-index", "--replace", "-z", "--index-info"], { ...options, input });
+    return (await runGitChecked(project, ["write-tree"], options)).toString().trim();
+  });
+  return { tree, untouched: new Set(untouched) };
+}
+
+/** The repository's own index is not touched. */
+async function withOwnIndex<T>(work: (options: GitOptions) => Promise<T>): Promise<T> {
+  const index = join(tmpdir(), `tavrino-index-${randomUUID()}`);
+  try {
+    return await work({ env: { GIT_INDEX_FILE: index } });
+  } finally {
+    await rm(index, { force: true });
+  }
+}
+
+const exists = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  );
