@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { toWebAddress } from "../../src/desktop/chromium/app-address.ts";
@@ -27,6 +27,7 @@ export class Application {
   private readonly pickFilePath: string;
   private child: ChildProcess | undefined;
   private browser: Browser | undefined;
+  private openedCount = 0;
   private mainPage: Page | undefined;
 
   /** Traces of errors name the sources, which costs a tenth of a second unless the flags are left out. */
@@ -44,6 +45,7 @@ export class Application {
         join(bus.folder, ".gitconfig"),
         "[user]\n\tname = Ada Lovelace\n\temail = ada@example.com\n",
       );
+      await application.standInForBrowser();
       await application.launch();
       return application;
     } catch (error) {
@@ -83,6 +85,16 @@ export class Application {
   /** Answers the next file dialogs with this path, without showing them. */
   async pickFile(path: string): Promise<void> {
     await writeFile(this.pickFilePath, path);
+  }
+
+  /** Waits for a further address that the application opens in the person's browser. */
+  async openedAddress(): Promise<string> {
+    const address = await waitFor("an address for the browser", async () => {
+      const addresses = await readFile(this.openedPath, "utf8").catch(() => "");
+      return addresses.split("\n")[this.openedCount];
+    });
+    this.openedCount++;
+    return address;
   }
 
   /** Waits for a message box and presses one of its buttons. */
@@ -126,9 +138,22 @@ export class Application {
     return Promise.all(this.allPages().map(save));
   }
 
+  private get openedPath(): string {
+    return join(this.bus.folder, "opened-addresses");
+  }
+
+  /** Web addresses are written down in place of being opened. */
+  private async standInForBrowser(): Promise<void> {
+    const programs = join(this.bus.folder, "programs");
+    await mkdir(programs);
+    const script = `#!/bin/sh\nprintf '%s\\n' "$1" >> '${this.openedPath}'\n`;
+    await writeFile(join(programs, "xdg-open"), script, { mode: 0o755 });
+  }
+
   private async launch(): Promise<void> {
     const env = {
       ...this.bus.env,
+      PATH: `${join(this.bus.folder, "programs")}:${this.bus.env.PATH}`,
       DISPLAY: this.display.name,
       TAVRINO_USER_DATA: this.dataFolder,
       TAVRINO_TEST_PICK_FILE: this.pickFilePath,
