@@ -106,7 +106,8 @@ async function startGit(
   env = gitEnvironment(safeSettings),
 ): Promise<ChildResult> {
   try {
-    return await runChild("git", [...placeArguments(place), ...args], { cwd: "/", env, timeoutMs: 20_000 });
+    const options = { cwd: "/", env, timeoutMs: 20_000, maxBytes: 1024 ** 3 };
+    return await runChild("git", [...placeArguments(place), ...args], options);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
     throw new GitUnavailable((error as Error).message);
@@ -172,11 +173,20 @@ async function listSubmodules(
   if (known && known.state === state) return known.folders;
   const listing = await startGit(top, ["ls-files", "--stage", "-z"], env);
   if (listing.code !== 0) throw new GitUnavailable(listing.stderr.toString().trim());
-  const links = listing.stdout.toString().matchAll(/(?<=^|\0)160000 [^\t]*\t([^\0]*)/g);
-  const folders = Array.from(links, ([, link = ""]) => join(top.folder, link));
+  const folders = readLinks(listing.stdout).map((link) => join(top.folder, link));
   if (folders.some((folder) => folder.includes("\uFFFD"))) throw new GitUnavailable("bad submodule name");
   knownSubmodules.set(index, { state, folders });
   return folders;
+}
+
+/** The entries of an index that are repositories. There can be a million others, so only these become text. */
+function readLinks(index: Buffer): readonly string[] {
+  const links: string[] = [];
+  for (let at = index.indexOf("160000 "); at !== -1; at = index.indexOf("160000 ", at + 1)) {
+    const isStart = at === 0 || index[at - 1] === 0;
+    if (isStart) links.push(index.toString("utf8", index.indexOf("\t", at) + 1, index.indexOf(0, at)));
+  }
+  return links;
 }
 
 async function folderWithRepository(folder: string): Promise<string> {
