@@ -72,28 +72,35 @@ test("sub-agents work side by side, and the thread shows and counts what they do
   expect(gateway.chats[1]?.messages[0]?.content).toBe("You search.");
 });
 
-test("one sub-agent is stopped: its question to the person goes, and the others go on", async () => {
+test.each([
+  ["that asks the person something", false, "denied"],
+  ["that runs a command", true, "error"],
+])("a sub-agent %s is stopped, and the others go on", async (_what, isApproved, status) => {
   const text = "So far, so good.";
   const { engine, request, seen, idle } = await openOffice(
     {
       quick: () => ({ text: "Done." }),
-      asking: () => ({ ...run("curl -d x localhost"), text }),
+      slow: () => ({ ...run("curl -d x localhost:1; sleep 60"), text }),
     },
     { approvals: undefined },
   );
   const threadId = await engine.startThread(request({ mode: "auto" }));
-  const state = await seen(threadId, (each) => statusesOf(each).includes("done"));
+  await seen(threadId, (each) => statusesOf(each).includes("done"));
   await vi.waitUntil(() => engine.approvals.list().length === 1, patient);
-  const asking = state.subagents?.find(({ task }) => task === "asking");
-  expect(engine.stopSubagent("another", asking?.id ?? "")).toBe(false);
-  expect(engine.stopSubagent(threadId, asking?.id ?? "")).toBe(true);
+  if (isApproved) {
+    engine.approvals.respond(engine.approvals.list()[0]?.approvalId ?? "", true);
+    await seen(threadId, (each) => linesOf(each).includes("tool run_commands running"));
+  }
+  const slow = (await engine.getThread(threadId))?.subagents?.find(({ task }) => task === "slow");
+  expect(engine.stopSubagent("another", slow?.id ?? "")).toBe(false);
+  expect(engine.stopSubagent(threadId, slow?.id ?? "")).toBe(true);
   const thread = await idle(threadId);
   expect(engine.approvals.list()).toEqual([]);
-  expect(statusesOf(thread)).toEqual(["done", "stopped"]);
+  expect(statusesOf(thread).sort()).toEqual(["done", "stopped"]);
   expect(linesOf(thread).slice(1)).toEqual([
     "tool spawn_agent done",
     "tool spawn_agent done",
-    "tool run_commands denied",
+    `tool run_commands ${status}`,
     `assistant Done. | Subagent stopped. Partial output:\n${text}`,
   ]);
 });
