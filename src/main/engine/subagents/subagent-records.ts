@@ -46,10 +46,14 @@ function changeSubagent(
   thread.change({ subagents });
 }
 
-type ToolEventListener = { show(event: AgentEvent): void; close(): void };
+export interface SubagentEvents {
+  show(event: AgentEvent): void;
+  /** To be called at the sub-agent's end: one that was stopped leaves its tool calls open. */
+  close(): void;
+}
 
 /** Counts what a sub-agent uses, and keeps those of its tool calls up to date that the thread shows. */
-export function followSubagent(context: EngineContext, thread: LiveThread, id: string): ToolEventListener {
+export function followSubagent(context: EngineContext, thread: LiveThread, id: string): SubagentEvents {
   const openCalls = new Set<string>();
   return {
     show(event) {
@@ -60,7 +64,6 @@ export function followSubagent(context: EngineContext, thread: LiveThread, id: s
         endToolCall(context, thread, event);
       }
     },
-    /** An agent that was stopped leaves its calls open. */
     close() {
       for (const callId of openCalls) {
         const status = thread.find("tool", callId)?.status;
