@@ -7,6 +7,7 @@ import { defineTool } from "../../../agent/tools/define-tool.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { AgentSession } from "../agent-session.ts";
+import { digestOlder } from "../compaction/shorten-history.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
@@ -85,6 +86,8 @@ async function delegate(
       }),
       // What rules it has been told, the agent that sent it has not.
       hooks: agentHooks(context, thread, new AgentSession(connection)),
+      // It would lose all it has found when that is too much for the model.
+      compact: ({ messages: [first, ...work] }) => first && { messages: [first, ...digestOlder(work)] },
       sessionId: call.sessionId,
       agentId: id,
       signal,

@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { Gateway, type Responder } from "../../../../tools/gateway/gateway.ts";
+import { refusals } from "../../../../tools/gateway/refusals.ts";
 import type { ChatRequest, Reply } from "../../../../tools/gateway/reply.ts";
 import type { Model } from "../../../shared/account/models.ts";
 import { isProcessAlive } from "../../../shared/node/is-process-alive.ts";
@@ -70,6 +71,22 @@ test("sub-agents work side by side, and the thread shows and counts what they do
   });
   expect(thread.usage.requests).toBe(8);
   expect(gateway.chats[1]?.messages[0]?.content).toBe("You search.");
+});
+
+test("a sub-agent that has read too much for its model goes on with its task", async () => {
+  let requests = 0;
+  const read: Reply = { toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }] };
+  const { engine, gateway, request, idle } = await openOffice({
+    reader: () => {
+      requests++;
+      if (requests === 8) return refusals.contextExceeded;
+      return requests > 8 ? { text: "Read." } : read;
+    },
+  });
+  expect(linesOf(await idle(await engine.startThread(request()))).at(-1)).toBe("assistant Read.");
+  const [refused, shorter] = gateway.chats.slice(-3).map(({ messages }) => messages);
+  expect(shorter?.length).toBeLessThan(refused?.length ?? 0);
+  expect(shorter?.[1]?.content).toBe("reader");
 });
 
 test.each([
