@@ -140,8 +140,8 @@ export function policySummary(
   };
 }
 
-const forbidsFullAccess = (policy: ManagedPolicy): boolean =>
-  policy.allowedModes !== null && !policy.allowedModes.includes("full");
+const forbidsFullAccess = ({ allowedModes }: Pick<ManagedPolicy, "allowedModes">): boolean =>
+  allowedModes !== null && !allowedModes.includes("full");
 
 /** The preferences that every service reads. `changedByPerson` holds the keys whose defaults no longer apply. */
 export function applyPolicyToPrefs(
@@ -158,9 +158,16 @@ export function applyPolicyToPrefs(
       Object.assign(preferences, { [key]: value });
   }
   for (const key of unionedListPreferences) preferences[key] = union(own[key], policy[key]);
+  return limitToAllowed(preferences, policy);
+}
 
-  if (forbidsFullAccess(policy)) preferences.fullAccessLocked = true;
-  const { allowedModes, allowedModels } = policy;
+/** Choices that the organisation doesn't allow give way to the nearest that it does. */
+export function limitToAllowed(
+  given: Preferences,
+  { allowedModes, allowedModels }: Pick<ManagedPolicy, "allowedModes" | "allowedModels">,
+): Preferences {
+  const preferences: { -readonly [Key in keyof Preferences]: Preferences[Key] } = { ...given };
+  if (forbidsFullAccess({ allowedModes })) preferences.fullAccessLocked = true;
   if (allowedModes?.length && !allowedModes.includes(preferences.mode)) {
     preferences.mode = allowedModes.includes("ask")
       ? "ask"

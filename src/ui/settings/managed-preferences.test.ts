@@ -9,7 +9,8 @@ const policy = {
   ...emptyPolicy,
   settings: { maxRaceModels: entry(3, false), effort: entry("low" as const, true) },
 };
-const managed = policySummary(policy, "1.0.0", { fetchedAt: null, stale: false, device: false });
+const status = { fetchedAt: null, stale: false, device: false };
+const managed = policySummary(policy, "1.0.0", status);
 const settings = { ...defaultPreferences, managed } as unknown as PublicSettings;
 
 test("the organisation's start value is the default, and its locks are known", () => {
@@ -17,4 +18,14 @@ test("the organisation's start value is the default, and its locks are known", (
   expect(isAtDefault(settings, "maxRaceModels")).toBe(false);
   expect(isAtDefault(settings, "quickPrompts")).toBe(true);
   expect([isPrefLocked(settings, "effort"), isPrefLocked(settings, "maxRaceModels")]).toEqual([true, false]);
+});
+
+test("what the organisation forbids is no default", () => {
+  const strict = policySummary(
+    { ...policy, allowedModes: ["ask", "plan"], allowedModels: [] },
+    "1.0.0",
+    status,
+  );
+  expect(effectiveDefault({ ...settings, managed: strict }, "mode")).toBe("ask");
+  expect(effectiveDefault({ ...settings, managed: strict }, "computerModel")).toBeNull();
 });

@@ -1,3 +1,4 @@
+import { limitToAllowed } from "../../shared/settings/policy.ts";
 import {
   defaultPreferences,
   type PreferenceKey,
@@ -6,14 +7,11 @@ import {
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import { isSame } from "./preference-edits.ts";
 
-/** What "Reset to default" brings back: where the organisation sets a start value, that one. */
+/** What "Reset to default" brings back: the organisation's start value where it sets one, and never what it forbids. */
 export const effectiveDefault = <Key extends PreferenceKey>(
   { managed }: PublicSettings,
   key: Key,
-): Preferences[Key] =>
-  Object.hasOwn(managed.defaults, key)
-    ? (managed.defaults as Preferences)[key]
-    : (defaultPreferences as Preferences)[key];
+): Preferences[Key] => limitToAllowed({ ...defaultPreferences, ...managed.defaults }, managed)[key];
 
 export const isAtDefault = (settings: PublicSettings, key: PreferenceKey): boolean =>
   isSame(settings[key], effectiveDefault(settings, key));

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { Account } from "../../shared/account/account.ts";
+import type { Model } from "../../shared/account/models.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import type { PlainMessageKey } from "../../shared/texts/message-types.ts";
 import { translate } from "../../shared/texts/translate.ts";
@@ -15,6 +16,7 @@ export interface SettingsPage {
 /** What decides which rows there are. */
 export interface SettingsFacts {
   readonly settings: PublicSettings;
+  readonly models: readonly Model[];
   readonly account: Account | undefined;
   readonly isSearching: boolean;
   /** An administrator has unfolded the rows about the server. */

@@ -29,6 +29,7 @@ export function SettingsSections(props: SettingsSectionsProps) {
   const { t, locale } = useLocale();
   const settings = useStore(edits.store, (state) => state.settings);
   const isAdvancedOpen = useStore(connection.store, (state) => state.isAdvancedOpen);
+  const { models } = props;
   const { account } = props.account;
   const [query, setQuery] = useState("");
   const [requested, setRequested] = useRequestedSection(props.section);
@@ -36,8 +37,8 @@ export function SettingsSections(props: SettingsSectionsProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the texts of the rows follow the language
   const sections = useMemo(
-    () => gatherEntries(settingsPages, { settings, account, isSearching, isAdvancedOpen }),
-    [settings, account, isSearching, isAdvancedOpen, locale],
+    () => gatherEntries(settingsPages, { settings, models, account, isSearching, isAdvancedOpen }),
+    [settings, models, account, isSearching, isAdvancedOpen, locale],
   );
   const found = useMemo(
     () => (isSearching ? findEntries(sections, query) : sections),
@@ -57,7 +58,7 @@ export function SettingsSections(props: SettingsSectionsProps) {
   const context: SettingsContextValue = {
     ...edits,
     connection,
-    models: props.models,
+    models,
     account: props.account,
     refreshAccount: host.refreshAccount,
     toast: host.toast,

@@ -35,7 +35,7 @@ export const page: SettingsPage = {
         { value: "dark", label: translate("settings.appearance.theme.dark") },
       ],
     }),
-    preferenceEntry("accent", "settings.appearance.accent", ({ title }) => <AccentSwatches label={title} />),
+    preferenceEntry("accent", "settings.appearance.accent", AccentSwatches),
     selectSetting("uiZoom", "settings.appearance.zoom", {
       isNumber: true,
       options: zooms.map((zoom) => ({

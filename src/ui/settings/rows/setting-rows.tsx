@@ -1,13 +1,13 @@
-import type { ReactNode } from "react";
+import type { ComponentType, ReactNode } from "react";
 import type { PreferenceKey, Preferences } from "../../../shared/settings/preferences.ts";
 import { Dropdown, type DropdownOption } from "../../base/dropdown.tsx";
 import { Switch } from "../../base/switch.tsx";
 import { useSetting, useSettings } from "../settings-context.ts";
 import { entryTexts, type RowTexts, type SettingsEntry } from "../settings-page.ts";
-import { NumberField } from "./number-field.tsx";
+import { NumberField, type NumberFieldProps } from "./number-field.tsx";
 import styles from "./rows.module.css";
-import { SettingLabel, useIsLocked } from "./setting-label.tsx";
-import { TextAreaField } from "./text-area-field.tsx";
+import { ManagedFieldset, SettingLabel, useIsLocked } from "./setting-label.tsx";
+import { TextAreaField, type TextAreaFieldProps } from "./text-area-field.tsx";
 
 /* One preference, one row: these make whole entries of a page. */
 
@@ -111,11 +111,7 @@ function SelectRow({
   );
 }
 
-interface NumberOptions {
-  readonly unit?: string;
-  readonly isNullable?: boolean;
-  readonly placeholder?: string;
-}
+type NumberOptions = Omit<NumberFieldProps, "setting" | "label">;
 
 export const numberSetting = (
   setting: PreferenceKey,
@@ -126,10 +122,7 @@ export const numberSetting = (
     <SettingRow {...row} control={<NumberField setting={setting} label={row.title} {...options} />} />
   ));
 
-interface TextAreaOptions {
-  readonly rows?: number;
-  readonly placeholder?: string;
-}
+type TextAreaOptions = Omit<TextAreaFieldProps, "setting" | "label">;
 
 export const textareaSetting = (
   setting: PreferenceKey,
@@ -153,12 +146,22 @@ function entry<Key extends PreferenceKey>(
   return { id: setting, title, description, keywords, isSelfTitled: true, node };
 }
 
-/** For a preference with a control of its own kind. */
+/** For a preference with a control of its own kind, which gets the row's title as its name. */
 export const preferenceEntry = (
   setting: PreferenceKey,
   texts: RowTexts,
-  drawControl: (row: RowProps) => ReactNode,
-): SettingsEntry => entry(setting, texts, (row) => <SettingRow {...row} control={drawControl(row)} />);
+  Control: ComponentType<{ readonly label: string }>,
+): SettingsEntry =>
+  entry(setting, texts, (row) => (
+    <SettingRow
+      {...row}
+      control={
+        <ManagedFieldset setting={setting}>
+          <Control label={row.title} />
+        </ManagedFieldset>
+      }
+    />
+  ));
 
 /** The words of a preference, and the control that changes it. */
 export function SettingRow({

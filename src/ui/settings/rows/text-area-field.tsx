@@ -12,10 +12,12 @@ export interface TextAreaFieldProps {
   readonly label: string;
   readonly rows?: number | undefined;
   readonly placeholder?: string | undefined;
+  /** For commands, patterns and the like. */
+  readonly isCode?: boolean | undefined;
 }
 
 /** For long texts, and for lists with one entry a line. Saves when it is left. */
-export function TextAreaField({ setting, label, rows = 4, placeholder }: TextAreaFieldProps) {
+export function TextAreaField({ setting, label, rows = 4, placeholder, isCode }: TextAreaFieldProps) {
   const { t } = useLocale();
   const noteId = useId();
   const { save, setDraft } = useSettings();
@@ -40,7 +42,7 @@ export function TextAreaField({ setting, label, rows = 4, placeholder }: TextAre
   return (
     <div>
       <TextArea
-        isCode={spec.kind === "list"}
+        isCode={isCode}
         rows={rows}
         spellCheck={false}
         aria-label={label}
