@@ -4,7 +4,6 @@
  */
 import type { ThreadItem, UserItem } from "../../../shared/threads/thread-items.ts";
 import type { StepFoldGroup, ThreadUnit, ToolCluster } from "./thread-units.ts";
-import { unitItemIndexes } from "./thread-units.ts";
 import { turnImagePaths } from "./turn-images.ts";
 
 export type ThreadRow = ItemRow | ClusterRow | FoldRow | TurnEndRow;
@@ -70,14 +69,14 @@ export function buildThreadRows(
   };
 
   let turnStart = -1;
-  for (const unit of units) {
-    const indexes = unitItemIndexes(unit);
-    const last = indexes.at(-1) ?? -1;
-    if (unit.type === "item" && items[last]?.kind === "user") turnStart = last;
-    const next = items[last + 1];
-    const endsTurn = next ? next.kind === "user" : !running;
-    const end = endsTurn ? turnEnd(items, turnStart, last) : undefined;
+  for (const [position, unit] of units.entries()) {
     const only = unit.type === "item" ? items[unit.index] : undefined;
+    if (unit.type === "item" && only?.kind === "user") turnStart = unit.index;
+    // A fold stands before the answer, also when it holds something that came after it.
+    const next = units[position + 1];
+    const nextStart = next?.type === "item" && items[next.index]?.kind === "user" ? next.index : undefined;
+    const endsTurn = next ? nextStart !== undefined : !running;
+    const end = endsTurn ? turnEnd(items, turnStart, (nextStart ?? items.length) - 1) : undefined;
     // An error is what the person should read last.
     const isError = only?.kind === "notice" && only.tone === "error";
     if (end && isError) rows.push(end);

@@ -85,6 +85,8 @@ function foldOfTurn(items: Items, start: number, end: number): readonly StepFold
     if (!item) continue;
     const isEarlierText = item.kind === "assistant" && (!hasAnswer || index < answer);
     if (!isEarlierText && !isFoldableStep(item)) continue;
+    // What is said after the answer, such as that something was undone, is no step on the way to it.
+    if (item.kind === "notice" && hasAnswer && index > answer) continue;
     indexes.push(index);
     if (item.kind === "tool") tools.push(item);
   }
@@ -175,15 +177,4 @@ function stepOf(item: ToolItem): Step {
   const step = { ...classifyToolStep(item), ...diffLineCounts(item) };
   knownSteps.set(item, step);
   return step;
-}
-
-export function unitItemIndexes(unit: ThreadUnit): readonly number[] {
-  switch (unit.type) {
-    case "item":
-      return [unit.index];
-    case "cluster":
-      return unit.cluster.indexes;
-    case "fold":
-      return unit.units.flatMap(unitItemIndexes);
-  }
 }
