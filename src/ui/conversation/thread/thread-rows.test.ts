@@ -36,10 +36,10 @@ const rowKeys = (items: readonly ThreadItem[], running: boolean, open: readonly 
 test.each([
   ["after its last answer", [user("a", { run }), text("b")], false, ["a", "b", "end-a-undefined"]],
   [
-    "after it also when something was noted later",
+    "before what was noted later",
     [user("a", { run }), tool("b"), tool("c"), text("d"), notice("e", "info"), user("f")],
     false,
-    ["a", "fold-a", "d", "e", "end-a-undefined", "f"],
+    ["a", "fold-a", "d", "end-a-undefined", "e", "f"],
   ],
   ["before an error", [user("a", { run }), notice("b", "error")], false, ["a", "end-a-undefined", "b"]],
   ["only once the run has ended", [user("a", { run }), text("b")], true, ["a", "b"]],

@@ -68,20 +68,23 @@ export function buildThreadRows(
     if (open) for (const inner of unit.units) add(inner, depth + 1);
   };
 
+  const kindAt = (position: number) => {
+    const unit = units[position];
+    return unit?.type === "item" ? items[unit.index]?.kind : undefined;
+  };
   let turnStart = -1;
   for (const [position, unit] of units.entries()) {
-    const only = unit.type === "item" ? items[unit.index] : undefined;
-    if (unit.type === "item" && only?.kind === "user") turnStart = unit.index;
-    // A fold stands before the answer, also when it holds something that came after it.
-    const next = units[position + 1];
-    const nextStart = next?.type === "item" && items[next.index]?.kind === "user" ? next.index : undefined;
-    const endsTurn = next ? nextStart !== undefined : !running;
-    const end = endsTurn ? turnEnd(items, turnStart, (nextStart ?? items.length) - 1) : undefined;
-    // An error is what the person should read last.
-    const isError = only?.kind === "notice" && only.tone === "error";
-    if (end && isError) rows.push(end);
+    if (unit.type === "item" && kindAt(position) === "user") turnStart = unit.index;
     add(unit, 0);
-    if (end && !isError) rows.push(end);
+    if (kindAt(position) === "notice") continue;
+    // What was noted after the last answer stands below what the turn made.
+    let next = position + 1;
+    while (kindAt(next) === "notice") next++;
+    const nextUnit = units[next];
+    const nextStart = nextUnit?.type === "item" ? nextUnit.index : items.length;
+    const endsTurn = nextUnit ? kindAt(next) === "user" : !running;
+    const end = endsTurn ? turnEnd(items, turnStart, nextStart - 1) : undefined;
+    if (end) rows.push(end);
   }
   return rows;
 }
