@@ -96,6 +96,7 @@ export interface MessageArguments {
   "core.fsops.accessDenied": { path: Text };
   "core.fsops.diskFull": { path: Text };
   "core.fsops.notAFile": { path: Text };
+  "core.fsops.unreadableName": { path: Text };
   "core.gateway.accountFetchFailed": { status: Text };
   "core.gateway.modelsFetchFailed": { status: Text };
   "core.gateway.notFoundAtUrl": { url: Text };

@@ -129,6 +129,8 @@ test("a new project gets a repository with a first commit", async () => {
   await settings.addProject(project);
   expect(await handlers.projectGitInfo(project)).toEqual({ isGitRepo: false, hasCommits: false });
   expect(await handlers.initProjectGit(project)).toEqual({ isGitRepo: true, hasCommits: true });
+  await settings.addProject(`${project}-gone`);
+  await expect(handlers.initProjectGit(`${project}-gone`)).rejects.toThrow("Not found");
   expect(await handlers.detectProjectLintCommands(project)).toEqual([
     "npx tsc --noEmit",
     "npx eslint --quiet .",

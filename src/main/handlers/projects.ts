@@ -4,6 +4,7 @@ import type { ProjectGitInfo } from "../../shared/projects/git-status.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { Engine } from "../engine/engine.ts";
+import { requireFolder } from "../workspace/files/file-errors.ts";
 import { findInstructions } from "../workspace/files/find-instructions.ts";
 import { suggestChecks } from "../workspace/files/suggest-checks.ts";
 import { ensureRepository } from "../workspace/git/first-commit.ts";
@@ -82,6 +83,7 @@ export function projectHandlers(services: ProjectServices): Handlers<"projects">
     projectGitInfo: (path) => (isHere(path) ? gitInfo(path) : { isGitRepo: false, hasCommits: false }),
     async initProjectGit(path) {
       if (!isHere(path)) throw new Error(translate("core.main.errors.notAddedProject"));
+      await requireFolder(path);
       await ensureRepository(path);
       return gitInfo(path);
     },

@@ -1,3 +1,4 @@
+import { access, constants } from "node:fs/promises";
 import { translate } from "../../../shared/texts/translate.ts";
 
 /** Runs an operation on a file of the project. What the file system refuses is told in the person's words. */
@@ -9,6 +10,11 @@ export async function withFileErrors<T>(path: string, operation: () => Promise<T
     throw text === undefined ? error : new Error(text, { cause: error });
   }
 }
+
+/** Throws the text for the person when the folder is gone, or closed to them. */
+export const requireFolder = (path: string): Promise<void> =>
+  // With the dot, a file in the folder's place won't do.
+  withFileErrors(path, () => access(`${path}/.`, constants.R_OK | constants.X_OK));
 
 function describe(code: string | undefined, path: string): string | undefined {
   switch (code) {

@@ -15,7 +15,7 @@ export function listFolder(
   folder: string,
   prefs: FilePreferences,
 ): Promise<readonly DirEntry[]> {
-  return withFileErrors(folder, async () => {
+  return withFileErrors(folder || project, async () => {
     const [{ root, path }, shown] = await Promise.all([
       resolveInProject(project, folder),
       readShownFiles(project, prefs),

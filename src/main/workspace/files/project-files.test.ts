@@ -119,6 +119,17 @@ test("nothing outside the project is listed, read or written, whatever leads the
   expect(await readdir(outside)).toEqual(["a.txt"]);
 });
 
+test("a file whose name can't be read is not mistaken for a new one", async () => {
+  const project = await temporaryFolder();
+  await writeFile(Buffer.concat([Buffer.from(`${project}/caf`), Buffer.from([0xe9])]), "old");
+  const [name = ""] = await listFiles(project, prefs);
+  const refused = "The name of this file is not valid UTF-8";
+  await expect(readProjectFile(project, name, prefs)).rejects.toThrow(refused);
+  await expect(writeProjectFile(project, name, "new")).rejects.toThrow(refused);
+  expect(await readdir(project)).toHaveLength(1);
+  await expect(readProjectFile(project, "a\0", prefs)).rejects.toThrow("Not found: a");
+});
+
 test("a saved file keeps its mode, its owner and the links to it", async () => {
   const project = await temporaryFolder();
   await writeFiles(project, { "real/run.sh": "old" });

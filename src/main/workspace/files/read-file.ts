@@ -28,7 +28,7 @@ export function readProjectFile(
   path: string,
   { editorLargeFileMB }: Pick<FilePreferences, "editorLargeFileMB">,
 ): Promise<FileContent> {
-  return withFileErrors(path, async () => {
+  return withFileErrors(path || project, async () => {
     const place = await resolveInProject(project, path);
     const status = await stat(place.path);
     const { mtimeMs, size } = status;

@@ -1,7 +1,8 @@
-import { realpath } from "node:fs/promises";
+import { access, realpath } from "node:fs/promises";
 import { resolve } from "node:path";
 import { isInside, realPathAllowingMissing } from "../../../shared/node/paths.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { withFileErrors } from "./file-errors.ts";
 
 export interface PlaceInProject {
   /** The project's folder with its links resolved. */
@@ -12,10 +13,23 @@ export interface PlaceInProject {
 
 /** Throws the text for the person when the path leads out of the project, be it through a link. */
 export async function resolveInProject(project: string, path: string): Promise<PlaceInProject> {
-  const root = await realpath(project);
+  const root = await withFileErrors(project, () => realpath(project));
+  if (path.includes("\0")) throw new Error(translate("core.main.errors.notFound", { path }));
   const place = { root, path: await realPathAllowingMissing(resolve(root, path)) };
   requireInside(root, place.path);
+  await requireReadableName(path, place.path);
   return place;
+}
+
+/**
+ * A name that is not UTF-8 is shown with signs in place of what can't be read, and so no longer leads to its
+ * file. A new one must not be made beside it.
+ */
+async function requireReadableName(path: string, place: string): Promise<void> {
+  if (!path.includes("\ufffd")) return;
+  await access(place).catch(() => {
+    throw new Error(translate("core.fsops.unreadableName", { path }));
+  });
 }
 
 export function requireInside(root: string, path: string): void {

@@ -1,9 +1,8 @@
-import { access } from "node:fs/promises";
 import { isIgnoredPath } from "../../../shared/projects/ignore-patterns.ts";
 import type { Preferences } from "../../../shared/settings/preferences.ts";
 import { ignorePatternsFor } from "../guard/ignore-files.ts";
 import { privateFilesOf } from "../guard/private-files.ts";
-import { withFileErrors } from "./file-errors.ts";
+import { requireFolder } from "./file-errors.ts";
 
 /** What the person has set for looking at files. */
 export type FilePreferences = Pick<
@@ -41,7 +40,7 @@ export interface ShownFiles {
 
 /** Throws the text for the person when the project's folder is gone. */
 export async function readShownFiles(project: string, prefs: FilePreferences): Promise<ShownFiles> {
-  await withFileErrors(project, () => access(project));
+  await requireFolder(project);
   const excluded = prefs.excludedFolders.map((name) => name.replace(/^\/+|\/+$/g, "")).filter(Boolean);
   const excludedNames = new Set(excluded);
   const hidden = new Set([...hiddenNames, ...excluded]);

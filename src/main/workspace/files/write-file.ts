@@ -16,10 +16,10 @@ const maxTextBytes = 20 * 1024 * 1024;
  * was there keeps its mode, its owner, its line endings and its byte order mark.
  */
 export function writeProjectFile(project: string, path: string, text: string): Promise<number> {
-  return withFileErrors(path, async () => {
+  return withFileErrors(path || project, async () => {
     const { root, path: target } = await resolveInProject(project, path);
     const old = await statusOf(target);
-    if (old && !old.isFile()) throw new Error(translate("core.fsops.notAFile", { path }));
+    if (old && !old.isFile()) throw new Error(translate("core.fsops.notAFile", { path: path || project }));
     // Replacing a file would else change one that is protected against writing.
     if (old) await access(target, constants.W_OK);
     const isKnownText = old !== undefined && old.size <= maxTextBytes;

@@ -24,6 +24,8 @@ export class HitCollector {
   private readonly limit: number;
   private readonly decoder = new StringDecoder();
   private rest = "";
+  /** Of a file's name that holds line breaks, the lines before the last one. */
+  private nameStart = "";
   private lastFile = { path: "", isWanted: false };
 
   constructor(shown: ShownFiles, limit: number) {
@@ -54,8 +56,15 @@ export class HitCollector {
   }
 
   private addLine(line: string): void {
-    const [start, path, number] = /^([^\0]+)\0(\d+)[:\0]/.exec(line) ?? [];
-    if (path) this.add(path.replace(/^\.\//, ""), Number(number), line.slice(start?.length));
+    const [start, end, number] = /^([^\0]*)\0(\d+)[:\0]/.exec(line) ?? [];
+    if (start === undefined || end === undefined) {
+      this.nameStart += `${line}\n`;
+      return;
+    }
+    // Ripgrep also tells of files that it left, but begins every name with the folder.
+    const path = end.startsWith("./") ? end.slice(2) : (this.nameStart + end).replace(/^\.\//, "");
+    this.nameStart = "";
+    this.add(path, Number(number), line.slice(start.length));
   }
 
   /** The hits of one file follow each other. */

@@ -18,6 +18,7 @@ const files = {
   ".env": "look(here)\n",
   "binary.bin": "look(here)\0\n",
   "-e.txt": "Look(Here)\n",
+  "of two\nlines.ts": "look(here)\n",
 };
 
 test.each<[string, SearchEngine]>([
@@ -33,6 +34,7 @@ test.each<[string, SearchEngine]>([
   expect(hits.all.toSorted((one, other) => (one.path < other.path ? -1 : 1))).toEqual([
     { path: "-e.txt", line: 1, text: "Look(Here)" },
     { path: "new.ts", line: 2, text: "look(here)" },
+    { path: "of two\nlines.ts", line: 1, text: "look(here)" },
     { path: "src/a:12:b.ts", line: 2, text: "look(here);" },
     { path: "src/ğ.ts", line: 1, text: "x".repeat(300) },
   ]);
@@ -52,7 +54,9 @@ test("a search ends as soon as it has enough", async () => {
   expect(hits).toEqual(
     hits.toSorted((one, other) => Number(one.path[0]) - Number(other.path[0]) || one.line - other.line),
   );
-  expect(await searchProject(project, "other", limited)).toEqual({ hits: [], truncated: false });
+  for (const query of ["other", "word\nx", "word\0"]) {
+    expect(await searchProject(project, query, limited)).toEqual({ hits: [], truncated: false });
+  }
 });
 
 test("a project that is gone has no answer", async () => {

@@ -13,6 +13,8 @@ export async function searchProject(
 ): Promise<SearchResult> {
   const shown = await readShownFiles(project, prefs);
   const limit = prefs.searchMaxResults;
+  // No line holds these, and programs take them for something else.
+  if (/[\0\n]/.test(query)) return { hits: [], truncated: false };
   for (const search of [searchWithRipgrep, searchWithGit, searchFiles]) {
     const hits = new HitCollector(shown, limit);
     if (!(await search({ project, query, prefs, shown, hits }))) continue;

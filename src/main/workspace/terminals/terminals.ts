@@ -5,7 +5,7 @@ import type { UpdateMessage } from "../../../bridge/updates.ts";
 import type { Preferences } from "../../../shared/settings/preferences.ts";
 import { isBareCommandName, terminalShellCommand } from "../../../shared/system/shell-commands.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { withFileErrors } from "../files/file-errors.ts";
+import { requireFolder } from "../files/file-errors.ts";
 import { parseEnvironment } from "./parse-environment.ts";
 import { runsSomething } from "./runs-something.ts";
 
@@ -52,7 +52,7 @@ export class Terminals {
     });
     await requireExecutable(file);
     // The shell itself would only fail without a word.
-    await withFileErrors(folder, () => access(folder));
+    await requireFolder(folder);
     // It takes a while to load, and many never open a terminal.
     const { spawn } = await import("@lydell/node-pty");
     const pty = spawn(file, [...args], {
