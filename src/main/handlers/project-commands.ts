@@ -141,13 +141,18 @@ function readActions(given: unknown): readonly ProjectActionInput[] {
   return (Array.isArray(given) ? given : [])
     .slice(0, mostActions)
     .filter(isRecord)
-    .map((action) => {
+    .map((action, index) => {
       const name = textOf(action.name).slice(0, longestName);
       const command = textOf(action.command).slice(0, longestCommand);
       if (!name || !command) throw new Error(translate("core.main.errors.actionNameAndCommandRequired"));
       if (command.includes("\0")) throw new Error(translate("core.main.errors.invalidActionCommand"));
       const shortcut = readShortcut(name, textOf(action.shortcut), taken);
-      return { id: textOf(action.id) || undefined, name, command, ...(shortcut && { shortcut }) };
+      return {
+        id: textOf(action.id) || `${Date.now()}-${index}`,
+        name,
+        command,
+        ...(shortcut && { shortcut }),
+      };
     });
 }
 

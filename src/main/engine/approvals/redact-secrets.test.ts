@@ -8,6 +8,7 @@ test.each([
   [`curl -H "Authorization: Bearer   ${key("")}"`, 'curl -H "Authorization: Bearer [gizli]"'],
   ["say bearer 1234567", "say bearer 1234567"],
   [`use ${key("sk-")} and ${key("sk_live_")}, ${key("ghp_")}`, "use [gizli] and [gizli], [gizli]"],
+  [`use ${key("sk")}`, "use [gizli]"],
   [`aws ${key("AKIA")} ${key("xoxb-")}`, "aws [gizli] [gizli]"],
   ["MY_API_KEY=abc&x=1 npm test", "MY_API_KEY=[gizli]&x=1 npm test"],
   [`password: "two words" --secret='one' next`, "password: [gizli] --secret=[gizli] next"],

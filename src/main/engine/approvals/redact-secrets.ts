@@ -1,9 +1,10 @@
 const marker = "[gizli]";
 
-/** Longer than the two letters of the first three, the beginning of a token says by itself what it is. */
-const tokenStarts = ["(?:sk|pk|rk)[-_]", "(?:ghp|gho|ghs|github_pat|glpat|xox[abposr]|AKIA|ASIA)[-_]?"].join(
-  "|",
-);
+const tokenStarts = [
+  // Many words begin with these, such as skipLibCheck. Without a separator only what holds a digit is a key.
+  "(?:sk|pk|rk)(?:[-_]|(?=[A-Za-z_-]*\\d))",
+  "(?:ghp|gho|ghs|github_pat|glpat|xox[abposr]|AKIA|ASIA)[-_]?",
+].join("|");
 
 const secrets: readonly (readonly [pattern: RegExp, replacement: string])[] = [
   [/\b(bearer|token|basic)\s+[\w.~+/=-]{8,}/gi, `$1 ${marker}`],
