@@ -1,0 +1,172 @@
+import type { Page } from "playwright-core";
+import { beforeEach, expect } from "vitest";
+import { messageBox, startTask, test } from "./support/connected-test.ts";
+
+const command = (text: string) => ({ toolCalls: [{ name: "run_commands", input: { commands: [text] } }] });
+const request = (page: Page) => page.getByRole("group", { name: "Permission request" });
+
+beforeEach<{ application: { page: Page } }>(async ({ application }) => {
+  await application.page.evaluate(() => window.orvane.setPreferences({ mode: "ask" }));
+  await application.page.reload();
+});
+
+test("the approval keys count only for a request that the person can see and press", async ({
+  application: { page },
+  gateway,
+}) => {
+  gateway.answer(command("git push"), { text: "Pushed." });
+  await startTask(page, "Push it");
+  await request(page).waitFor();
+  await page.getByRole("button", { name: "Permission mode: Ask permission" }).click();
+  await page.getByRole("option", { name: "Full access" }).click();
+  await page.getByRole("alertdialog").waitFor();
+  await page.keyboard.press("Control+Enter");
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Search tasks" }).click();
+  await page.keyboard.press("Control+Enter");
+  await messageBox(page).focus();
+  await page.evaluate(() => {
+    const held = { key: "Enter", ctrlKey: true, repeat: true, bubbles: true, cancelable: true };
+    document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", held));
+  });
+  await expect
+    .poll(() =>
+      request(page)
+        .getByRole("button", { name: /^Allow/ })
+        .isEnabled(),
+    )
+    .toBe(true);
+  await page.keyboard.press("Control+Enter");
+  await page.getByText("Pushed.").waitFor();
+});
+
+test("a request that a new mode leaves open can still be answered", async ({
+  application: { page },
+  gateway,
+}) => {
+  gateway.answer(command("git push --force"), { text: "Never mind." });
+  await startTask(page, "Push it hard");
+  await request(page).getByRole("button", { name: "Switch to Smart approval" }).click();
+  await page.getByRole("button", { name: "Permission mode: Smart approval" }).waitFor();
+  await request(page).getByRole("button", { name: "Deny" }).click();
+  await page.getByText("Never mind.").waitFor();
+});
+
+test("a deletion names what stands at the end of a long command, and shows all of it", async ({
+  application: { page },
+  gateway,
+}) => {
+  gateway.answer(command(`echo ${"x".repeat(4_000)} && rm -rf ~/last-of-all`), { text: "Kept." });
+  await startTask(page, "Clean up");
+  const prompt = request(page);
+  await prompt.getByText("To be deleted: ~/last-of-all.").waitFor();
+  await prompt.getByText("Details").click();
+  const preview = prompt.locator("pre");
+  expect(await preview.innerText()).not.toContain("rm -rf");
+  await prompt.getByRole("button", { name: "…" }).click();
+  expect(await preview.innerText()).toContain("rm -rf ~/last-of-all");
+  await prompt.getByRole("button", { name: "Don't delete" }).click();
+  await page.getByText("Kept.").waitFor();
+});
+
+test("an answer can neither load nor run anything", async ({ application: { page }, gateway }) => {
+  const spy = `${gateway.url}/spy`;
+  const text = [
+    `![picture](${spy}?secret=1)`,
+    `<img src="${spy}?secret=2"><script>fetch("${spy}")</script><iframe src="${spy}"></iframe>`,
+    `<style>@import "${spy}";</style> [run](javascript:fetch("${spy}")) [data](data:text/html,x)`,
+    "The end of it.",
+  ].join("\n\n");
+  gateway.answer({ text });
+  await startTask(page, "Show me");
+  await page.getByText("The end of it.").waitFor();
+  const answer = page.getByRole("article").last();
+  expect(await answer.getByRole("link").allInnerTexts()).toEqual(["picture", spy]);
+  expect(await answer.locator("img, script, iframe, style").count()).toBe(0);
+  expect(gateway.requests.filter(({ path }) => path === "/spy")).toEqual([]);
+});
+
+test("what was taken out of one task's queue is not offered in another", async ({
+  application: { page },
+  gateway,
+}) => {
+  gateway.answer({ waitMs: Number.POSITIVE_INFINITY }, { waitMs: Number.POSITIVE_INFINITY });
+  await startTask(page, "First task");
+  await startTask(page, "Second task");
+  await messageBox(page).fill("And then this");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Remove from queue" }).click();
+  await page.getByText("Message removed from the queue.").waitFor();
+  await page.getByRole("tab", { name: "First task" }).click();
+  await page.getByRole("article").getByText("First task").waitFor();
+  expect(await page.getByText("Message removed from the queue.").count()).toBe(0);
+  for (const task of ["First task", "Second task"]) {
+    await page.getByRole("tab", { name: task }).click();
+    await page.getByRole("button", { name: "Stop", exact: true }).click();
+    await page.getByText("Stopped.").waitFor();
+  }
+});
+
+test("a message that is refused stays in the composer, with the reason", async ({
+  application: { page },
+}) => {
+  await page.getByRole("button", { name: "New task", exact: true }).first().click();
+  await page.getByRole("button", { name: "Add and options" }).click();
+  await page.getByRole("menuitem", { name: "Compare models" }).click();
+  const models = page.getByRole("menuitemcheckbox");
+  await models.nth(0).click();
+  await models.nth(1).click();
+  await page.getByRole("button", { name: "Done" }).click();
+  await messageBox(page).fill("Compare yourselves");
+  await page.getByRole("button", { name: "Start comparison" }).click();
+  await page.getByRole("alert").waitFor();
+  expect(await messageBox(page).inputValue()).toBe("Compare yourselves");
+});
+
+test("a plan's edits that follow each other at once are all kept", async ({
+  application: { page },
+  gateway,
+}) => {
+  await page.evaluate(() => window.orvane.setPreferences({ mode: "plan" }));
+  await page.reload();
+  gateway.answer({ text: "1. Read the code\n2. Change the code" }, { text: "It is done." });
+  await startTask(page, "Plan it");
+  const plan = page.getByRole("region", { name: "Plan" });
+  await plan.getByRole("button", { name: "Read the code" }).click();
+  await page.keyboard.type(" twice");
+  // Leaving the field renames the step, and the same press marks the other one.
+  await plan.getByRole("button", { name: "Mark as completed" }).nth(1).click();
+  await plan.getByRole("button", { name: "Execute plan" }).click();
+  await page.getByText("It is done.").waitFor();
+  const sent = JSON.stringify(gateway.chats.at(-1)?.messages);
+  expect(sent).toContain("1. [ ] Read the code twice\\n2. [x] Change the code");
+});
+
+test("an answer that streams in leaves the view where the person has put it", async ({
+  application: { page },
+  gateway,
+}) => {
+  const lines = (count: number) => Array.from({ length: count }, (_, line) => `Line ${line}`).join("\n\n");
+  gateway.answer({ text: lines(80) }, { text: `${lines(120)}\n\nThe end.`, pieceMs: 5 });
+  await startTask(page, "Write a lot");
+  await page.getByRole("article").getByText("Line 79").waitFor();
+  await messageBox(page).fill("More");
+  await page.keyboard.press("Enter");
+  await page.getByRole("article").getByText("Line 3", { exact: true }).last().waitFor();
+  await page.getByRole("article").last().hover();
+  await page.mouse.wheel(0, -900);
+  await page.getByRole("button", { name: "Jump to latest" }).waitFor();
+  const middle = () =>
+    page.evaluate(() => {
+      const { innerWidth, innerHeight } = window;
+      const element = document.elementFromPoint(innerWidth / 2, innerHeight / 2);
+      return [element?.textContent?.slice(0, 20), element?.getBoundingClientRect().top];
+    });
+  const before = await middle();
+  await expect
+    .poll(() => page.getByRole("button", { name: "Stop", exact: true }).count(), { timeout: 20_000 })
+    .toBe(0);
+  expect(await middle()).toEqual(before);
+  await page.getByRole("button", { name: "Jump to latest" }).click();
+  await page.getByText("The end.").waitFor();
+});
