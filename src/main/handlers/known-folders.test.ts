@@ -31,7 +31,8 @@ test("files are reachable in projects, live worktrees and folders of single task
   for (const path of [project, "/worktrees/a", "/worktrees/a/app", "/scratch/a"]) {
     await expect(folders.requireKnownRoot(path)).resolves.toBe(path);
   }
-  for (const path of [folder, "/worktrees/gone", remote.path, ""]) {
+  await expect(folders.requireKnownRoot(remote.path)).rejects.toThrow("available for a folder on a server");
+  for (const path of [folder, "/worktrees/gone", ""]) {
     await expect(folders.requireKnownRoot(path)).rejects.toThrow("not a project added");
   }
   const inside = [join(project, "a.txt"), join(folder, "link"), `${project}/../other`, "a.txt"];

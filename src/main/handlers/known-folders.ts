@@ -34,8 +34,9 @@ export function createKnownFolders(
     isAddedProject: (path) => projects().some((project) => project.path === path),
     isKnownRoot,
     async requireKnownRoot(path) {
-      if (!(await isKnownRoot(path))) throw new Error(translate("core.main.errors.notAddedProject"));
-      return path;
+      if (await isKnownRoot(path)) return path;
+      const isRemote = projects().some((project) => project.path === path && project.remote);
+      throw new Error(translate(isRemote ? "core.ssh.errors.localOnly" : "core.main.errors.notAddedProject"));
     },
     async isInsideKnownRoot(path) {
       if (!isAbsoluteAnyPlatform(path) || path.includes("\0")) return false;
