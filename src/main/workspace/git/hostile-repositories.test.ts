@@ -470,23 +470,31 @@ const operations: Readonly<Record<string, (folder: string) => Promise<unknown>>>
   push: (folder) => pushCurrentBranch(folder),
 };
 
-describe.concurrent("nothing runs in a repository with", () => {
-  test.each(cases)("$name", async ({ prepare, trigger }) => {
-    const hostile = await makeHostile(prepare);
-    const { folder, evil } = hostile;
-    const hasRun = () => existsSync(`${evil}.ran`);
-    const copy = `${folder}.plain`;
-    await runChild("cp", ["-R", folder, copy]);
-    await runChild("git", trigger, { cwd: copy, timeoutMs: 10_000 });
-    expect(hasRun(), "plain git runs the program").toBe(true);
-    await rm(`${evil}.ran`);
+/** Each case starts hundreds of processes, and several cases run at once. */
+const patience = 300_000;
 
-    // Agents may look without asking.
-    if (["status", "diff"].includes(trigger[0] ?? "")) expect(await hasDangerousGitConfig(folder)).toBe(true);
-    for (const [name, operate] of Object.entries(operations)) {
-      // Much of this fails in such a repository.
-      await operate(folder).catch(() => {});
-      expect(hasRun(), name).toBe(false);
-    }
-  });
+describe.concurrent("nothing runs in a repository with", () => {
+  test.each(cases)(
+    "$name",
+    async ({ prepare, trigger }) => {
+      const hostile = await makeHostile(prepare);
+      const { folder, evil } = hostile;
+      const hasRun = () => existsSync(`${evil}.ran`);
+      const copy = `${folder}.plain`;
+      await runChild("cp", ["-R", folder, copy]);
+      await runChild("git", trigger, { cwd: copy, timeoutMs: 10_000 });
+      expect(hasRun(), "plain git runs the program").toBe(true);
+      await rm(`${evil}.ran`);
+
+      // Agents may look without asking.
+      if (["status", "diff"].includes(trigger[0] ?? ""))
+        expect(await hasDangerousGitConfig(folder)).toBe(true);
+      for (const [name, operate] of Object.entries(operations)) {
+        // Much of this fails in such a repository.
+        await operate(folder).catch(() => {});
+        expect(hasRun(), name).toBe(false);
+      }
+    },
+    patience,
+  );
 });

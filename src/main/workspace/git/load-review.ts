@@ -1,10 +1,12 @@
 import { lstat, readFile, readlink } from "node:fs/promises";
 import { join } from "node:path";
-import type { DiffHunk, ReviewDiff, ReviewFile } from "../../../shared/projects/changes.ts";
+import type { DiffHunk, FileChange, ReviewDiff, ReviewFile } from "../../../shared/projects/changes.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { decodeText, diffFormat, parseDiff } from "./parse-diff.ts";
-import { hasCommits, isWorkTree, runGitChecked } from "./run-git.ts";
+import { decodeText, diffFormat, diffSettings, parseDiff } from "./parse-diff.ts";
+import { readChanges } from "./repository-status.ts";
+import { hasCommits, isWorkTree, requireOutput, runGit, runGitChecked } from "./run-git.ts";
 
+const maxDiffBytes = 4 * 1024 * 1024;
 const maxNewFiles = 300;
 const maxNewBytes = 512 * 1024;
 const maxNewLines = 400;
@@ -12,21 +14,45 @@ const maxNewLines = 400;
 /** What in the folder isn't staged, for the person to settle. Nothing when it is in no repository. */
 export async function loadReview(folder: string): Promise<ReviewDiff | undefined> {
   if (!(await isWorkTree(folder))) return undefined;
-  const [hasCommit, diff, untracked] = await Promise.all([
+  const [hasCommit, changed, untracked] = await Promise.all([
     hasCommits(folder),
-    runGitChecked(folder, ["diff-files", "--ours", ...diffFormat, "--relative"]),
+    readChanged(folder),
     listUntracked(folder),
   ]);
-  const changed = parseDiff(diff).map((file) => ({
-    ...file,
-    hunks: file.hunks.map(({ index, header, lines }) => ({ index, header, lines })),
-  }));
   const added = await Promise.all(untracked.slice(0, maxNewFiles).map((path) => readNewFile(folder, path)));
   return {
     isGitRepo: true,
     hasCommits: hasCommit,
     files: [...changed, ...added.filter((file) => file !== undefined)],
   };
+}
+
+/** When there are more changes than a window can show, the last files come without them, to be settled as a whole. */
+async function readChanged(folder: string): Promise<readonly ReviewFile[]> {
+  const args = ["diff-files", "--ours", ...diffFormat, "--relative"];
+  const result = await runGit(folder, args, { maxBytes: maxDiffBytes, settings: diffSettings });
+  const files = parseDiff(result.isCut ? result.stdout : requireOutput(result, args)).map((file) => ({
+    ...file,
+    hunks: file.hunks.map(({ index, header, lines }) => ({ index, header, lines })),
+  }));
+  if (!result.isCut) return files;
+  const complete = files.slice(0, -1);
+  const shown = new Set(complete.map(({ path }) => path));
+  const list = [
+    "diff-files",
+    "--ours",
+    "--raw",
+    "--numstat",
+    "-z",
+    "--relative",
+    "--ignore-submodules=dirty",
+  ];
+  const all = readChanges((await runGitChecked(folder, list, { settings: diffSettings })).toString());
+  return [...complete, ...all.filter(({ path }) => !shown.has(path)).map(toWholeFile)];
+}
+
+function toWholeFile({ status, ...file }: FileChange): ReviewFile {
+  return { ...file, status: status === "A" || status === "D" ? status : "M", hunks: [], binary: false };
 }
 
 /** Files that git neither knows nor ignores. A repository of its own stands there as a folder with "/". */

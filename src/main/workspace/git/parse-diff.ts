@@ -25,20 +25,24 @@ export const diffFormat = [
   "--ignore-submodules=dirty",
 ];
 
+/** Nobody reads through a larger file: git then only says that it differs. */
+export const diffSettings = { "core.bigFileThreshold": "8m" };
+
 /** Reads a patch in the form of `diffFormat`. */
 export function parseDiff(output: Buffer): readonly FileDiff[] {
   // One character for each byte: nothing is lost, whatever the encoding is.
-  const lines = output.toString("latin1").match(/[^\n]*\n/g) ?? [];
-  const files: { header: string; hunks: string[] }[] = [];
-  for (const line of lines) {
-    const file = files.at(-1);
-    if (line.startsWith("diff --git ")) files.push({ header: line, hunks: [] });
-    else if (line.startsWith("@@ ")) file?.hunks.push(line);
-    else if (file?.hunks.length === 0) file.header += line;
-    // Between files there can be remarks on conflicts.
-    else if (/^[-+ \\]/.test(line)) file?.hunks.push(`${file.hunks.pop()}${line}`);
-  }
-  return joinHalves(files.map(({ header, hunks }) => toFileDiff(header, hunks)));
+  const text = `\n${output.toString("latin1").replace(/\n$/, "")}`;
+  // Every line of a file's content has a sign before it, so that these can only be git's own words.
+  const [, ...files] = text.replaceAll(/\n\* Unmerged path [^\n]*/g, "").split("\ndiff --git ");
+  return joinHalves(
+    files.map((file) => {
+      const [header, ...hunks] = file.split("\n@@ ");
+      return toFileDiff(
+        `diff --git ${header}\n`,
+        hunks.map((hunk) => `@@ ${hunk}\n`),
+      );
+    }),
+  );
 }
 
 /** A file that became a link is taken away and added. For people that is one change. */

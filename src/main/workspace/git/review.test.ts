@@ -80,6 +80,27 @@ test("new files are shown in full, but for long, large and binary ones", async (
   expect(hunk?.lines.slice(399)).toEqual(["+line 399", "+… (600 more lines)"]);
 });
 
+test("more changes than anybody can read are still listed and settled", async () => {
+  const names = ["a.txt", "b.txt", "c.txt", "huge.txt"];
+  const folder = await temporaryRepository(Object.fromEntries(names.map((name) => [name, "1\n"])));
+  const large = "a line\n".repeat(400_000);
+  await writeFiles(folder, {
+    "a.txt": "2\n",
+    "b.txt": large,
+    "c.txt": large,
+    "huge.txt": large.repeat(3),
+  });
+  const files = await load(folder);
+  expect(files.map(({ path, binary, hunks }) => [path, binary, hunks.length])).toEqual([
+    ["a.txt", false, 1],
+    ["b.txt", false, 1],
+    ["c.txt", false, 0],
+    ["huge.txt", false, 0],
+  ]);
+  await settle(folder, "accept", await reviewed(folder, "c.txt"));
+  expect((await load(folder)).at(-1)).toMatchObject({ path: "huge.txt", binary: true });
+});
+
 test("the person's own way to look at differences changes nothing", async () => {
   const folder = await temporaryRepository({ "a.txt": "1\n\n3\n4\n5\n6\n7\n8\n9\n", "b.txt": "same\n" });
   await writeFiles(folder, { "a.txt": "one\n\n3\n4\n5\n6\n7\n8\nnine\n", "c.txt": "same\n" });

@@ -75,12 +75,14 @@ export async function runGit(
 }
 
 /** Answers the output, or throws what git said. */
-export async function runGitChecked(
+export const runGitChecked = async (
   folder: string,
   args: readonly string[],
   options?: GitOptions,
-): Promise<Buffer> {
-  const { code, stdout, stderr, isCut } = await runGit(folder, args, options);
+): Promise<Buffer> => requireOutput(await runGit(folder, args, options), args);
+
+/** The same for an answer that is there already. */
+export function requireOutput({ code, stdout, stderr, isCut }: GitResult, args: readonly string[]): Buffer {
   if (code === 0 && !isCut) return stdout;
   const subcommand = args.find((arg) => !arg.startsWith("-")) ?? "";
   throw new Error(lastLines(stderr) || translate("core.git.errors.subcommandFailed", { subcommand }));

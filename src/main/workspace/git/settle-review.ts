@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from "node:util";
 import type { DiffHunk } from "../../../shared/projects/changes.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { listUntracked, readNewFile } from "./load-review.ts";
-import { decodeText, diffFormat, type HunkDiff, parseDiff } from "./parse-diff.ts";
+import { decodeText, diffFormat, diffSettings, type HunkDiff, parseDiff } from "./parse-diff.ts";
 import { findProjectEntry } from "./project-entry.ts";
 import { runGitChecked } from "./run-git.ts";
 
@@ -56,7 +56,9 @@ async function findHunk(
   shown: ShownHunk,
 ): Promise<DiffHunk & Pick<HunkDiff, "patch">> {
   const diff = [...literally, "diff-files", "--ours", ...diffFormat, "--", path];
-  const files = isNew ? [await readNewFile(folder, path)] : parseDiff(await runGitChecked(folder, diff));
+  const files = isNew
+    ? [await readNewFile(folder, path)]
+    : parseDiff(await runGitChecked(folder, diff, { settings: diffSettings }));
   const same = files.flatMap((file) => file?.hunks ?? []).filter((hunk) => isSameChange(hunk, shown));
   const [hunk] = same;
   if (!hunk || same.length > 1) throw new Error(translate("core.git.errors.hunkGone"));

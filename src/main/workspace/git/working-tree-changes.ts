@@ -1,12 +1,12 @@
 import type { ChangeSummary } from "../../../shared/projects/changes.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { diffFormat } from "./parse-diff.ts";
+import { diffFormat, diffSettings } from "./parse-diff.ts";
 import { readStatus } from "./read-status.ts";
 import { readChanges } from "./repository-status.ts";
 import { runGit } from "./run-git.ts";
 
 const maxDiffLength = 200_000;
-const limits = { timeoutMs: 10_000, maxBytes: 8 * 1024 * 1024 };
+const limits = { timeoutMs: 10_000, maxBytes: 8 * 1024 * 1024, settings: diffSettings };
 
 /** The folder as it is against the last commit. Nothing when it is in no repository. */
 export async function workingTreeChanges(folder: string): Promise<ChangeSummary | undefined> {

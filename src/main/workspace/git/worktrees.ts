@@ -52,6 +52,7 @@ export async function applyWorktreeChanges(project: string, worktree: string, ba
   try {
     const patch = join(folder, "patch");
     const format = ["--patch", "--binary", "--no-renames", "--no-ext-diff", "--no-textconv"];
+    format.push("--src-prefix=a/", "--dst-prefix=b/");
     await runGitChecked(source, ["diff-index", "--cached", ...format, `--output=${patch}`, tree]);
     await applyPatchFile(target, patch, files);
   } finally {
