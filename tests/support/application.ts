@@ -31,12 +31,11 @@ export class Application {
   private mainPage: Page | undefined;
 
   /** Traces of errors name the sources, which costs a tenth of a second unless the flags are left out. */
-  static async start(nodeFlags: readonly string[] = ["--enable-source-maps"]): Promise<Application> {
-    const [build, display, bus] = await Promise.all([
-      ensureBuilt(),
-      openPrivateDisplay("1600x1000"),
-      openPrivateBus(),
-    ]);
+  static async start(
+    nodeFlags: readonly string[] = ["--enable-source-maps"],
+    openDisplay: () => Promise<PrivateDisplay> = () => openPrivateDisplay("1600x1000"),
+  ): Promise<Application> {
+    const [build, display, bus] = await Promise.all([ensureBuilt(), openDisplay(), openPrivateBus()]);
     const application = new Application([...nodeFlags, build.main], display, bus);
     try {
       await startKeyring(bus, "password");
@@ -122,6 +121,11 @@ export class Application {
     await this.end("SIGKILL");
   }
 
+  /** Settles when the person has quit, or closed the last window. */
+  async hasEnded(): Promise<void> {
+    if (this.child?.exitCode === null) await once(this.child, "exit");
+  }
+
   async close(): Promise<void> {
     await this.end("SIGTERM");
     await Promise.all([this.display.close(), this.bus.close()]);
@@ -155,6 +159,7 @@ export class Application {
       ...this.bus.env,
       PATH: `${join(this.bus.folder, "programs")}:${this.bus.env.PATH}`,
       DISPLAY: this.display.name,
+      XAUTHORITY: process.env.XAUTHORITY,
       TAVRINO_USER_DATA: this.dataFolder,
       TAVRINO_TEST_PICK_FILE: this.pickFilePath,
       TAVRINO_TEST_PORT: "1",

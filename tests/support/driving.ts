@@ -1,8 +1,9 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { Gateway } from "../../tools/gateway/gateway.ts";
+import { Gateway, type GatewayOptions } from "../../tools/gateway/gateway.ts";
 import { Application } from "./application.ts";
+import type { PrivateDisplay } from "./private-display.ts";
 
 /** What a script of `npm run drive` is given, and every test of the whole application. */
 export interface Driving {
@@ -14,10 +15,15 @@ export interface Driving {
   readonly folder: string;
 }
 
-export async function startDriving(): Promise<Driving & AsyncDisposable> {
+export interface DrivingOptions extends GatewayOptions {
+  /** In place of a display of its own. */
+  readonly openDisplay?: () => Promise<PrivateDisplay>;
+}
+
+export async function startDriving(options: DrivingOptions = {}): Promise<Driving & AsyncDisposable> {
   const [application, gateway, folder] = await Promise.all([
-    Application.start(),
-    Gateway.open(),
+    Application.start(undefined, options.openDisplay),
+    Gateway.open(options),
     mkdtemp(join(tmpdir(), "tavrino-")),
   ]);
   return {

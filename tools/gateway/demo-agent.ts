@@ -30,7 +30,8 @@ const patch = `*** Begin Patch
 +  return items.reduce((sum, item) => sum + item.price * item.quantity, 0);
 *** End Patch`;
 
-const steps: readonly Reply[] = [
+/** What the agent answers, step by step. */
+export const demoReplies: readonly Reply[] = [
   {
     reasoning:
       "The total is computed somewhere in src. I should read that and its test before I change anything.",
@@ -63,5 +64,5 @@ export const demoAgent: Responder = ({ messages, tools }) => {
   if (!tools) return { text: "fix: multiply the price of an item by its quantity" };
   const lastQuestion = messages.findLastIndex((message) => message.role === "user");
   const taken = messages.slice(lastQuestion).filter((message) => message.role === "assistant").length;
-  return { pieceMs: 15, waitMs: 300, ...(steps[taken] ?? { text: "There is nothing left to do." }) };
+  return { pieceMs: 15, waitMs: 300, ...(demoReplies[taken] ?? { text: "There is nothing left to do." }) };
 };

@@ -1,0 +1,93 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { runChild } from "../../src/shared/node/run-child.ts";
+import type { Driving } from "../../tests/support/driving.ts";
+import { demoProject, demoTask } from "../gateway/demo-agent.ts";
+
+export const demoFolder = ({ folder }: Pick<Driving, "folder">): string => join(folder, "corner-shop");
+
+/**
+ * What a person does from signing in to taking the agent's work back, while the demo agent answers. Each
+ * value says what the window shows now; the next step waits until it is asked for.
+ */
+export async function* takeTour(driving: Driving, keyMs = 0): AsyncGenerator<string, void> {
+  const { application, gateway } = driving;
+  const { page } = application;
+  const { keyboard } = page;
+  const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+
+  const greeting = page.getByRole("dialog", { name: "Welcome to Tavrino" });
+  await greeting.waitFor();
+  yield "A new person is greeted";
+
+  await greeting.getByRole("button", { name: "Other ways to connect" }).click();
+  await greeting.getByRole("textbox", { name: "Server" }).fill(gateway.url);
+  await greeting.getByRole("button", { name: "Sign in", exact: true }).click();
+  await agree(await application.openedAddress());
+  await greeting.waitFor({ state: "detached" });
+  await button("Account menu: Ada Lovelace").waitFor();
+  yield "They have signed in with their browser";
+
+  const project = demoFolder(driving);
+  await createProject(project);
+  await application.pickFile(project);
+  await button("Add a folder to get started").click();
+  await button("corner-shop").first().waitFor();
+  await button(/^Permission mode/).click();
+  yield "They have added a project, and choose what the agent may do by itself";
+
+  await page.getByRole("option", { name: "Ask permission" }).click();
+  await page.getByRole("textbox", { name: "Message", exact: true }).click();
+  await keyboard.type(`${demoTask} Start with @bask`, { delay: keyMs });
+  await page.getByRole("option", { name: "basket.js" }).waitFor();
+  yield "They write what they want, and name a file of the project";
+
+  await keyboard.press("Enter");
+  await keyboard.press("Enter");
+  const request = page.getByRole("group", { name: "Permission request" });
+  const allow = async () => {
+    await keyboard.press("Control+Enter");
+    await request.waitFor({ state: "detached" });
+  };
+  await request.getByText("The agent wants to run this command.").waitFor();
+  yield "The agent has read the code, and asks before it runs the tests";
+
+  await allow();
+  await request.getByText("The agent wants to modify these files.").waitFor();
+  yield "It has found the fault, and asks before it changes the code";
+
+  await allow();
+  await request.getByText("The agent wants to run this command.").waitFor();
+  await allow();
+  await button(/^1 file changed/).click();
+  yield "It has corrected the fault, and tells what it did";
+
+  await button(/^Worked for/).click();
+  yield "Each of its steps can be looked at";
+
+  await button(/^Worked for/).click();
+  await button("Undo").click();
+  await button("Redo").waitFor();
+  yield "They have taken the change back";
+}
+
+async function createProject(folder: string): Promise<void> {
+  for (const [path, text] of Object.entries(demoProject)) {
+    await mkdir(dirname(join(folder, path)), { recursive: true });
+    await writeFile(join(folder, path), text);
+  }
+  const person = ["-c", "user.name=Ada Lovelace", "-c", "user.email=ada@example.com"];
+  for (const args of [
+    ["init", "--quiet"],
+    ["add", "."],
+    [...person, "commit", "--quiet", "--message=first"],
+  ]) {
+    await runChild("git", args, { cwd: folder });
+  }
+}
+
+/** Presses "Connect" on the gateway's page, which then calls the application. */
+async function agree(address: string): Promise<void> {
+  const { searchParams } = new URL(address);
+  await fetch(address, { method: "POST", body: new URLSearchParams([...searchParams, ["answer", "yes"]]) });
+}
