@@ -16,6 +16,7 @@ const text = (text = "Answer"): ThreadItem => ({
 });
 const thought: ThreadItem = { kind: "reasoning", id: id(), text: "Hm" };
 const error: ThreadItem = { kind: "notice", id: id(), text: "Broken", tone: "error" };
+const note: ThreadItem = { kind: "notice", id: id(), text: "Stopped.", tone: "info" };
 const tool = (toolName = "x", input: unknown = {}, more: Partial<ToolItem> = {}): ToolItem => ({
   kind: "tool",
   id: id(),
@@ -51,6 +52,7 @@ test.each([
     "0 [1 3] 2 4 5",
   ],
   ["calls after the answer fold too", [user(), text(), tool(), tool()], "0 1 [2-3]"],
+  ["what is noted at the end stays outside", [user(), tool(), note, tool(), note], "0 [1 2 3] 4"],
   ["a thought between calls keeps them apart", [user(), tool(), thought, tool(), text()], "0 [1 2 3] 4"],
   ["what comes before the first message never folds", [tool(), tool(), text()], "0-1 2"],
 ] as const)("%s", (_, items, expected) => {

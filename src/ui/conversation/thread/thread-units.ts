@@ -78,15 +78,16 @@ function foldOfTurn(items: Items, start: number, end: number): readonly StepFold
   let answer = end - 1;
   while (answer > start && !isAnswer(items[answer])) answer--;
   const hasAnswer = answer > start;
+  // What is noted at the end, such as that the budget is used up, is no step on the way to it.
+  let lastStep = end - 1;
+  while (items[lastStep]?.kind === "notice") lastStep--;
   const indexes: number[] = [];
   const tools: ToolItem[] = [];
-  for (let index = start + 1; index < end; index++) {
+  for (let index = start + 1; index <= lastStep; index++) {
     const item = items[index];
     if (!item) continue;
     const isEarlierText = item.kind === "assistant" && (!hasAnswer || index < answer);
     if (!isEarlierText && !isFoldableStep(item)) continue;
-    // What is said after the answer, such as that something was undone, is no step on the way to it.
-    if (item.kind === "notice" && hasAnswer && index > answer) continue;
     indexes.push(index);
     if (item.kind === "tool") tools.push(item);
   }

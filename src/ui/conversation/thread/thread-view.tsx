@@ -126,7 +126,6 @@ export function ThreadView(props: ThreadViewProps) {
     <OpenTargetContext value={target}>
       <RememberedStates value={remembered}>
         <div className={styles.view} {...approvalKeyArea}>
-          <PinnedBar items={items} onShow={showItem} />
           {searchOpen && (
             <FindBar
               query={query}
@@ -140,6 +139,7 @@ export function ThreadView(props: ThreadViewProps) {
               onClose={onCloseSearch}
             />
           )}
+          <PinnedBar items={items} onShow={showItem} />
           {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
           <div ref={scroller} className={styles.scroller} tabIndex={0}>
             <div ref={list} className={styles.column}>

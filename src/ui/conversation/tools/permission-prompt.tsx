@@ -1,4 +1,3 @@
-import { useRef } from "react";
 import { isMcpToolName, parseMcpToolName } from "../../../shared/settings/mcp-names.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { commandTools, editTools } from "../../../shared/threads/tool-names.ts";
@@ -13,7 +12,6 @@ import { CutText } from "./cut-text.tsx";
 import { PatchView } from "./patch-view.tsx";
 import { showHiddenCharacters } from "./show-hidden-characters.ts";
 import { toolInputText } from "./tool-input.ts";
-import { useIsCut } from "./use-is-cut.ts";
 
 const previewCharacters = 3_000;
 /** More than a line holds. */
@@ -30,9 +28,8 @@ export function PermissionPrompt(props: PermissionPromptProps) {
   const asked = approval.toolName === item.toolName ? item : approval;
   const text = toolInputText(asked.input, asked.toolName);
   const isCommand = commandTools.has(approval.toolName);
-  const firstLine = useRef<HTMLElement>(null);
-  const isCut = useIsCut(firstLine);
-  const targets = (isCommand || critical) && approvalTargets(text, critical ? "outermost" : "innermost").text;
+  const hasDetails = isCommand || critical;
+  const targets = hasDetails && approvalTargets(text, critical ? "outermost" : "innermost").text;
   const HeadingIcon = critical ? TrashIcon : ShieldIcon;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
@@ -41,27 +38,26 @@ export function PermissionPrompt(props: PermissionPromptProps) {
         <HeadingIcon size={16} />
         <span>{headingOf(props)}</span>
       </p>
-      {targets && (
+      {hasDetails && (
         <strong className={styles.summary}>
-          {showHiddenCharacters(
-            t(`panel.thread.approval.${critical ? "willDelete" : "commandTouches"}`, { targets }),
-          )}
+          {targets
+            ? showHiddenCharacters(
+                t(`panel.thread.approval.${critical ? "willDelete" : "commandTouches"}`, { targets }),
+              )
+            : t("panel.thread.approval.commandGeneric")}
         </strong>
-      )}
-      {isCut && !targets && (
-        <strong className={styles.summary}>{t("panel.thread.approval.commandGeneric")}</strong>
       )}
       {reason && (
         <p className={styles.reason}>{reason.charAt(0).toLocaleUpperCase(bcp47) + reason.slice(1)}</p>
       )}
       {editTools.has(item.toolName) ? (
         <PatchView text={toolInputText(item.input)} root={root} />
-      ) : isCommand || critical ? (
+      ) : hasDetails ? (
         <details className={styles.details}>
           <summary>
             <ChevronRightIcon size={12} />
             {t("panel.thread.approval.details")}
-            <code ref={firstLine} dir="ltr">
+            <code dir="ltr">
               {showHiddenCharacters(text.slice(0, summaryCharacters)).replaceAll("\n", " ⏎ ")}
             </code>
           </summary>
