@@ -616,7 +616,7 @@ export const operationGroups = {
   },
 
   terminals: {
-    termCreate: call("term:create", takes<[folder: string]>(anyText), result<{ id: string }>()),
+    termCreate: call("term:create", withWindow(takes<[folder: string]>(anyText)), result<{ id: string }>()),
     termWrite: call("term:write", takes<[id: string, data: string]>(text, text), noAnswer),
     termResize: call(
       "term:resize",

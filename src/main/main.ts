@@ -133,6 +133,7 @@ const windows = new Windows({
       void log.write(logsFolder);
     });
   },
+  onPageEnd: (window) => terminals.killAllOf(window.id),
 });
 desktop.colourScheme.onChange(() => windows.refreshQuickWindowBackground());
 desktop.onAllWindowsClosed(() => {
@@ -230,8 +231,7 @@ desktop.onBeforeQuit(async () => {
   account.dispose();
   policy.dispose();
   signIn.cancel();
-  terminals.dispose();
-  await engine.dispose();
+  await Promise.all([terminals.dispose(), engine.dispose()]);
   await settings.save();
 });
 

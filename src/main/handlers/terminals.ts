@@ -6,7 +6,9 @@ export const terminalHandlers = (
   terminals: Terminals,
   { requireKnownRoot }: Pick<KnownFolders, "requireKnownRoot">,
 ): Handlers<"terminals"> => ({
-  termCreate: async (folder) => ({ id: await terminals.create(await requireKnownRoot(folder)) }),
+  termCreate: async (windowId, folder) => ({
+    id: await terminals.create(await requireKnownRoot(folder), windowId),
+  }),
   termWrite: (id, data) => terminals.write(id, data),
   termResize: (id, columns, rows) => terminals.resize(id, columns, rows),
   termKill: (id) => terminals.kill(id),

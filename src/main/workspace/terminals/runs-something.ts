@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readProcess } from "./processes.ts";
 
 /** Whether a terminal's shell has given it to another program, which would take what is typed. */
 export async function runsSomething(
@@ -18,8 +18,6 @@ const programName = (process: string): string => process.trim().replace(/^-/, ""
 
 /** A script that the shell's own program carries out has the same name, but is a process group of its own. */
 async function hasOtherForeground(shellId: number): Promise<boolean> {
-  if (process.platform !== "linux") return false;
-  const status = await readFile(`/proc/${shellId}/stat`, "latin1").catch(() => "");
-  const [, , group, , , foreground] = status.slice(status.lastIndexOf(")") + 2).split(" ");
-  return foreground !== undefined && foreground !== "-1" && foreground !== group;
+  const shell = await readProcess(shellId);
+  return shell !== undefined && shell.foregroundGroup !== -1 && shell.foregroundGroup !== shell.group;
 }

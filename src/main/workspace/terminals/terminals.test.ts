@@ -27,7 +27,7 @@ const waiting = { timeout: 20_000 };
 
 test("what is typed reaches the shell in its folder, and its answer the windows", async () => {
   const { terminals, folder, output } = await openTerminals({ terminalEnv: 'WORDS="a  b"\nTERM=dumb' });
-  const id = await terminals.create(folder);
+  const id = await terminals.create(folder, 1);
   terminals.resize(id, 120.7, 40.2);
   terminals.resize(id, 1, 0);
   terminals.write(id, 'echo "[$WORDS $TERM $TERM_PROGRAM $(pwd) $(stty size)]"\r');
@@ -40,7 +40,7 @@ test("what is typed reaches the shell in its folder, and its answer the windows"
 
 test("the last output comes before the news that the shell has ended", async () => {
   const { terminals, updates, folder, output } = await openTerminals();
-  const id = await terminals.create(folder);
+  const id = await terminals.create(folder, 1);
   terminals.write(id, "seq 20000; exec sh -c 'printf last; exit 7'\r");
   await expect.poll(() => updates.at(-1), waiting).toEqual({ type: "term-exit", id, code: 7 });
   expect(output()).toMatch(/\n19999\r\n20000\r\nlast$/);
@@ -51,7 +51,7 @@ test("the last output comes before the news that the shell has ended", async () 
 test("a terminal is busy while something runs in it, also a script of its own shell", async () => {
   const { terminals, folder, output } = await openTerminals();
   await writeFile(join(folder, "script"), "echo started; read line");
-  const id = await terminals.create(folder);
+  const id = await terminals.create(folder, 1);
   terminals.write(id, "echo re''ady\r");
   await expect.poll(output, waiting).toContain("ready");
   await expect.poll(() => terminals.isBusy(id), waiting).toBe(false);
@@ -65,7 +65,7 @@ test("a terminal is busy while something runs in it, also a script of its own sh
 
 test("a flood of output waits for windows that can't follow", async () => {
   const { terminals, state, updates, folder, output } = await openTerminals();
-  const id = await terminals.create(folder);
+  const id = await terminals.create(folder, 1);
   await expect.poll(output, waiting).not.toBe("");
   state.isBehind = true;
   const before = updates.length;
@@ -80,9 +80,30 @@ test("a flood of output waits for windows that can't follow", async () => {
   expect(output().match(/y\r\n/g)).toHaveLength(300_000);
 });
 
+test("what was started in a terminal ends with it, unless it was meant to go on", async () => {
+  const { terminals, folder, output } = await openTerminals();
+  const id = await terminals.create(folder, 1);
+  const start = [
+    "sleep 1000 & echo [$!]",
+    "nohup sleep 1000 >/dev/null 2>&1 & echo [$!]",
+    // A server may read its settings again when its terminal closes.
+    "sh -c 'trap : HUP; echo [$$]; while :; do sleep 1; done'",
+  ];
+  terminals.write(id, `${start.join("; ")}\r`);
+  const numbers = () => [...output().matchAll(/\[(\d+)\]/g)].map(([, number]) => Number(number));
+  await expect.poll(numbers, waiting).toHaveLength(3);
+  const [background = 0, detached = 0, server = 0] = numbers();
+  onTestFinished(() => void process.kill(detached));
+  terminals.killAllOf(2);
+  expect(await terminals.isBusy(id)).toBe(true);
+  terminals.killAllOf(1);
+  await terminals.dispose();
+  expect([background, detached, server].map(isProcessAlive)).toEqual([false, true, false]);
+});
+
 test("a shell that will not go is made to", async () => {
   const { terminals, updates, folder, output } = await openTerminals();
-  const id = await terminals.create(folder);
+  const id = await terminals.create(folder, 1);
   terminals.write(id, "trap '' HUP; echo \"[$$]\"\r");
   await expect.poll(output, waiting).toMatch(/\[\d+\]/);
   const shell = Number(/\[(\d+)\]/.exec(output())?.[1]);
@@ -94,9 +115,11 @@ test("a shell that will not go is made to", async () => {
 
 test("a shell or a folder that is not there is named", async () => {
   const { terminals, folder } = await openTerminals({ terminalShell: "/bin/no-shell" });
-  await expect(terminals.create(folder)).rejects.toThrow("Shell program is not executable: /bin/no-shell.");
+  await expect(terminals.create(folder, 1)).rejects.toThrow(
+    "Shell program is not executable: /bin/no-shell.",
+  );
   const others = await openTerminals();
-  await expect(others.terminals.create(join(folder, "gone"))).rejects.toThrow("Not found");
+  await expect(others.terminals.create(join(folder, "gone"), 1)).rejects.toThrow("Not found");
 });
 
 test("variables are read line by line", () => {

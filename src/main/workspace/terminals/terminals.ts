@@ -6,6 +6,7 @@ import type { Preferences } from "../../../shared/settings/preferences.ts";
 import { isBareCommandName, terminalShellCommand } from "../../../shared/system/shell-commands.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { requireFolder } from "../files/file-errors.ts";
+import { endSession } from "./end-session.ts";
 import { parseEnvironment } from "./parse-environment.ts";
 import { runsSomething } from "./runs-something.ts";
 
@@ -20,16 +21,16 @@ export interface TerminalOptions {
 interface Terminal {
   readonly pty: IPty;
   readonly shell: string;
+  /** The id of the window that opened it. Nobody else knows of it. */
+  readonly owner: number;
   /** Written since the last push. */
   output: string;
   pushTimer?: NodeJS.Timeout;
-  killTimer?: NodeJS.Timeout;
 }
 
 const pushDelayMs = 16;
 /** With more than this waiting, the program in the terminal waits, too. It is as much as a page can draw meanwhile. */
 const mostWaiting = 128 * 1024;
-const killDelayMs = 2_000;
 /** The kernel keeps them in 16 bits. */
 const mostCells = 65_535;
 
@@ -37,13 +38,14 @@ const mostCells = 65_535;
 export class Terminals {
   private readonly options: TerminalOptions;
   private readonly terminals = new Map<string, Terminal>();
+  private readonly endings = new Set<Promise<void>>();
 
   constructor(options: TerminalOptions) {
     this.options = options;
   }
 
   /** Answers the terminal's id. */
-  async create(folder: string): Promise<string> {
+  async create(folder: string, owner: number): Promise<string> {
     const { terminalShell, terminalEnv } = this.options.prefs();
     const { file, args } = terminalShellCommand({
       platform: process.platform,
@@ -69,7 +71,7 @@ export class Terminals {
       },
     });
     const id = randomUUID();
-    const terminal: Terminal = { pty, shell: file, output: "" };
+    const terminal: Terminal = { pty, shell: file, owner, output: "" };
     this.terminals.set(id, terminal);
     pty.onData((data) => {
       terminal.output += data;
@@ -77,7 +79,6 @@ export class Terminals {
       this.schedulePush(id, terminal);
     });
     pty.onExit(({ exitCode, signal }) => {
-      clearTimeout(terminal.killTimer);
       this.push(id, terminal);
       this.terminals.delete(id);
       this.options.emit({ type: "term-exit", id, code: exitCode || (signal ? 128 + signal : 0) });
@@ -106,13 +107,24 @@ export class Terminals {
     const terminal = this.terminals.get(id);
     if (!terminal) return false;
     this.terminals.delete(id);
-    terminal.pty.kill();
-    terminal.killTimer = setTimeout(() => terminal.pty.kill("SIGKILL"), killDelayMs).unref();
+    if (process.platform === "win32") {
+      terminal.pty.kill();
+      return true;
+    }
+    const ending = endSession(terminal.pty.pid).finally(() => this.endings.delete(ending));
+    this.endings.add(ending);
     return true;
   }
 
-  dispose(): void {
+  /** The window's page has gone, and with it the only way to them. */
+  killAllOf(owner: number): void {
+    for (const [id, terminal] of this.terminals) if (terminal.owner === owner) this.kill(id);
+  }
+
+  /** Afterwards nothing runs in them any more. */
+  async dispose(): Promise<void> {
     for (const id of [...this.terminals.keys()]) this.kill(id);
+    await Promise.all(this.endings);
   }
 
   private schedulePush(id: string, terminal: Terminal): void {

@@ -1,0 +1,38 @@
+import { setTimeout as wait } from "node:timers/promises";
+import { isProcessAlive } from "../../../shared/node/is-process-alive.ts";
+import { type ProcessFacts, processesOfSession } from "./processes.ts";
+
+/** First as a closed window would, which some programs take for something else; then without a choice. */
+const steps = [
+  ["SIGHUP", 500],
+  ["SIGTERM", 1_500],
+  ["SIGKILL", 500],
+] as const;
+
+/**
+ * Ends a terminal's shell and everything that was started in it. What runs in the background and ignores the end of
+ * its terminal, as with nohup, was meant to go on.
+ */
+export async function endSession(shellId: number): Promise<void> {
+  const foreground = (await processesOfSession(shellId)).find(({ id }) => id === shellId)?.foregroundGroup;
+  const mustEnd = ({ id, group, ignoresHangUp }: ProcessFacts) =>
+    id === shellId || group === foreground || !ignoresHangUp;
+  for (const [signal, patienceMs] of steps) {
+    const left = (await processesOfSession(shellId)).filter(mustEnd).map(({ id }) => id);
+    for (const id of left) {
+      send(id, signal);
+      // A stopped process hears nothing.
+      send(id, "SIGCONT");
+    }
+    const end = performance.now() + patienceMs;
+    while (left.some(isProcessAlive) && performance.now() < end) await wait(20);
+  }
+}
+
+function send(id: number, signal: NodeJS.Signals): void {
+  try {
+    process.kill(id, signal);
+  } catch {
+    // It has just ended, or belongs to another user.
+  }
+}
