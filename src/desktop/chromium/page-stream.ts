@@ -8,7 +8,7 @@ import type { Packed, ToPage } from "./page-messages.ts";
 const largeBytes = 128 * 1024;
 const maxUnderWay = 4;
 /** More than a page that keeps up ever lets wait. */
-const manyWaitingBytes = 1024 * 1024;
+const manyWaitingBytes = 128 * 1024;
 /** A page that is this far behind has stopped answering. It starts afresh when it comes back. */
 const maxWaitingBytes = 64 * 1024 * 1024;
 
