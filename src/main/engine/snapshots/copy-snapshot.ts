@@ -7,8 +7,8 @@ import { toNames, toPath } from "./file-names.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 
 /**
- * Gives a fresh copy of the project the files of a snapshot. What the copy has besides goes, unless no snapshot
- * would have held it.
+ * Gives a fresh copy of the project the files of a snapshot. Those that came with its commit and were gone when
+ * the snapshot was taken go there, too. What has been put into the copy since stays.
  */
 export async function copySnapshot(store: SnapshotStore, id: string, destination: string): Promise<void> {
   const commit = await store.findCommit(id);
@@ -20,7 +20,8 @@ export async function copySnapshot(store: SnapshotStore, id: string, destination
     await git("read-tree", commit);
     await git("checkout-index", "--all", "--force");
     const others = toNames(await git("ls-files", "--others", "--exclude-standard", "-z"));
-    for (const name of others) if (!name.endsWith("/")) await rm(toPath(destination, name));
+    const committed = new Set(toNames(await runGitChecked(destination, ["ls-files", "-z"])));
+    for (const name of others) if (committed.has(name)) await rm(toPath(destination, name));
   } finally {
     await rm(index, { force: true });
   }

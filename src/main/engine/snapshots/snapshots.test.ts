@@ -181,7 +181,7 @@ test("a git that was ended in the middle of its work doesn't end undo for good",
   expect(await readFile(join(folder, "a"), "utf8")).toBe("one\n");
 });
 
-test("a copy of the project gets the files of a snapshot, and a task that moves there can undo its runs", async () => {
+test("a copy of the project gets the files of a snapshot, and a task that moves on can undo its runs", async () => {
   const files = { "a.txt": "one\n", "gone.txt": "one\n", "dist/built.js": "one\n", "kept.local": "one\n" };
   const folder = await temporaryRepository({ ...files, ".gitattributes": "a.txt export-ignore\n" });
   const { snapshots } = await openSnapshots();
@@ -190,14 +190,22 @@ test("a copy of the project gets the files of a snapshot, and a task that moves 
   await rm(join(folder, "gone.txt"));
   const after = await snapshots.snapshot(folder, "after");
 
-  const copy = join(await temporaryFolder(), "copy");
-  await plainGit(folder, "worktree", "add", "--quiet", copy);
+  const copies = await temporaryFolder();
+  const [copy, next] = [join(copies, "one"), join(copies, "two")];
+  for (const path of [copy, next]) await plainGit(folder, "worktree", "add", "--quiet", path);
+  await writeFiles(copy, { "setup.txt": "made for the copy\n" });
   await snapshots.copyTo(folder, after, copy);
-  expect(await contentOf(copy)).toEqual(await contentOf(folder));
+  expect(await contentOf(copy)).toEqual({
+    ...(await contentOf(folder)),
+    "setup.txt": expect.stringContaining("644"),
+  });
   await expect(snapshots.copyTo(folder, "0".repeat(40), copy)).rejects.toThrow("could not be restored");
 
+  await snapshots.snapshot(next, "of its own");
   await snapshots.carryOver(folder, copy);
-  expect(await snapshots.restore(copy, [{ from: after, to: before }], false)).toEqual([]);
-  expect(await readFile(join(copy, "gone.txt"), "utf8")).toBe("one\n");
+  await snapshots.carryOver(copy, next);
+  await snapshots.copyTo(next, after, next);
+  expect(await snapshots.restore(next, [{ from: after, to: before }], false)).toEqual([]);
+  expect(await readFile(join(next, "gone.txt"), "utf8")).toBe("one\n");
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("two\n");
 });

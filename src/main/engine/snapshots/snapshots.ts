@@ -7,6 +7,7 @@ import { runGit } from "../../workspace/git/run-git.ts";
 import type { FolderSnapshots } from "../engine-parts.ts";
 import { findChangedRepositories } from "./changed-repositories.ts";
 import { copySnapshot } from "./copy-snapshot.ts";
+import { joinHistory } from "./join-history.ts";
 import { restoreFiles, type Step } from "./restore-files.ts";
 import { SnapshotStore } from "./snapshot-store.ts";
 import { takeSnapshot } from "./take-snapshot.ts";
@@ -77,16 +78,10 @@ export class Snapshots implements FolderSnapshots {
     await copySnapshot(await this.open(folder), id, destination);
   }
 
-  /** For a task that moves: what it did in the one folder can then be undone in the other. */
+  /** For a task that moves: what it did in the one folder, and in those before it, can be undone in the other. */
   async carryOver(folder: string, destination: string): Promise<void> {
     const [from, to] = await Promise.all([this.open(folder), this.open(destination)]);
-    if (!(await from.findCommit("HEAD"))) return;
-    const refs = `+HEAD:refs/earlier/${from.name}`;
-    await to.inTurn(() =>
-      to.git(["fetch", "--quiet", "--no-tags", from.gitDir, refs], {
-        settings: { "protocol.file.allow": "always" },
-      }),
-    );
+    await to.inTurn(() => joinHistory(from, to));
   }
 
   private async open(folder: string): Promise<SnapshotStore> {
