@@ -51,8 +51,12 @@ export class SnapshotStore {
   }
 
   /** The commit that a name stands for, if there is one. */
-  async findCommit(name: string): Promise<string | undefined> {
-    const args = ["rev-parse", "--verify", "--quiet", "--end-of-options", `${name}^{commit}`];
+  findCommit(name: string): Promise<string | undefined> {
+    return this.find(["rev-parse", "--verify", "--quiet", "--end-of-options", `${name}^{commit}`]);
+  }
+
+  /** The line that git answers; nothing when it can't. */
+  async find(args: readonly string[]): Promise<string | undefined> {
     const { code, stdout } = await runGit(this.folder, args, this.withOwn());
     return code === 0 ? stdout.toString().trim() : undefined;
   }

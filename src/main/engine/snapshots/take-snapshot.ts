@@ -20,12 +20,14 @@ export interface Snapshot {
  * the store's turn.
  */
 export async function takeSnapshot(store: SnapshotStore, message: string): Promise<Snapshot> {
-  const time = Date.now();
+  // Git's own time has only seconds.
+  const words = ["-m", message, "-m", String(Date.now())];
   const look = ["status", "--porcelain", "--no-renames", "--ignore-submodules=all", "--untracked-files=all"];
-  const [status, parent] = await Promise.all([
+  const [status, unchanged] = await Promise.all([
     // What git learns of unchanged files spares it the next look.
     store.git([...look, "-z"], { env: { GIT_OPTIONAL_LOCKS: "1" }, maxBytes: 1024 ** 3 }),
-    store.findCommit("HEAD"),
+    // Mostly nothing has changed, and then this is the snapshot.
+    store.find(["commit-tree", "-p", "HEAD", ...words, "HEAD^{tree}"]),
   ]);
   const entries = toNames(status).map((line) => ({ state: line.slice(0, 2), name: line.slice(3) }));
   const repositories = entries.filter(({ name }) => name.endsWith("/")).map(({ name }) => name.slice(0, -1));
@@ -35,12 +37,12 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
     changed.map(({ name }) => name),
   );
 
-  const isSame = parent !== undefined && entries.length === repositories.length;
-  const tree = isSame ? `${parent}^{tree}` : await readLine(store, ["write-tree"]);
-  const parents = parent ? ["-p", parent] : [];
-  // Git's own time has only seconds.
-  const words = ["-m", message, "-m", String(time)];
-  const id = await readLine(store, ["commit-tree", ...parents, ...words, tree]);
+  let id = entries.length === repositories.length ? unchanged : undefined;
+  if (id === undefined) {
+    const tree = await readLine(store, ["write-tree"]);
+    const parent = unchanged ? "HEAD" : await store.findCommit("HEAD");
+    id = await readLine(store, ["commit-tree", ...(parent ? ["-p", parent] : []), ...words, tree]);
+  }
   await store.git(["update-ref", "HEAD", id]);
   return { id, repositories, hasGrown: changed.length > 0 };
 }
