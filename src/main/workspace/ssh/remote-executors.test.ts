@@ -185,6 +185,14 @@ test("a patch that fails in part changes nothing", async () => {
   expect((await readdir(root)).sort()).toEqual(["a.txt", "b.txt", "folder"]);
 });
 
+test("a file that is too large to be read whole is not written back in part", async () => {
+  const text = "old\n".repeat(17 * 1024 * 1024);
+  await writeFiles(root, { "large.txt": text });
+  const input = { path: "large.txt", new_text: "new", overwrite: true };
+  await expect(tools.editor(input, context, options)).rejects.toThrow("Couldn't read");
+  expect((await stat(join(root, "large.txt"))).size).toBe(text.length);
+});
+
 test("on a full disk of the server the old file stays, and nothing else", async ({ skip }) => {
   await mkdir(join(root, "disk"));
   const disk = join(root, "disk");
