@@ -35,7 +35,8 @@ export class Application {
     nodeFlags: readonly string[] = ["--enable-source-maps"],
     openDisplay: () => Promise<PrivateDisplay> = () => openPrivateDisplay("1600x1000"),
   ): Promise<Application> {
-    const [build, display, bus] = await Promise.all([ensureBuilt(), openDisplay(), openPrivateBus()]);
+    const build = await ensureBuilt();
+    const [display, bus] = await Promise.all([openDisplay(), openPrivateBus()]);
     const application = new Application([...nodeFlags, build.main], display, bus);
     try {
       await startKeyring(bus, "password");

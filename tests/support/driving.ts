@@ -20,20 +20,26 @@ export interface DrivingOptions extends GatewayOptions {
   readonly openDisplay?: () => Promise<PrivateDisplay>;
 }
 
-export async function startDriving(options: DrivingOptions = {}): Promise<Driving & AsyncDisposable> {
-  const [application, gateway, folder] = await Promise.all([
-    Application.start(undefined, options.openDisplay),
-    Gateway.open(options),
-    mkdtemp(join(tmpdir(), "tavrino-")),
-  ]);
-  return {
-    application,
-    gateway,
-    folder,
-    async [Symbol.asyncDispose]() {
-      await application.close();
-      await gateway.close();
-      await rm(folder, { recursive: true, force: true });
-    },
+export async function startDriving(): Promise<Driving & AsyncDisposable> {
+  const [gateway, folder] = await Promise.all([Gateway.open(), mkdtemp(join(tmpdir(), "tavrino-"))]);
+  const leave = async () => {
+    await gateway.close();
+    await rm(folder, { recursive: true, force: true });
   };
+  try {
+    const application = await Application.start();
+    return {
+      application,
+      gateway,
+      folder,
+      async [Symbol.asyncDispose]() {
+        await application.close();
+        await leave();
+      },
+    };
+  } catch (error) {
+    // What still runs would keep the process alive, and nobody would see that it has failed.
+    await leave();
+    throw error;
+  }
 }
