@@ -1,4 +1,5 @@
 import { translate } from "../../../shared/texts/translate.ts";
+import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
 import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
 import type { EngineContext } from "../engine-context.ts";
 import { type CheckRound, isLocalAgent } from "../engine-parts.ts";
@@ -27,7 +28,7 @@ export async function sendMessage(
   origin: MessageOrigin = {},
 ): Promise<void> {
   const thread = await context.threads.load(request.threadId, request.mode);
-  if (thread.summary.worktree?.removed) throw new Error(translate("core.engine.errors.worktreeRemoved"));
+  if (hasLostFolder(thread.summary)) throw new Error(translate("core.engine.errors.worktreeRemoved"));
   if (request.delivery === "queue") {
     queueMessage(thread, request);
     // The run that it should follow may have ended just now.

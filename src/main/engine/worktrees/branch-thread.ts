@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { translate } from "../../../shared/texts/translate.ts";
+import type { SeedMessage } from "../../../shared/threads/thread.ts";
 import type { ThreadItem, UserItem } from "../../../shared/threads/thread-items.ts";
 import { emptyThreadStats } from "../../../shared/threads/thread-statistics.ts";
 import { hasCommits, isWorkTree } from "../../workspace/git/run-git.ts";
@@ -19,6 +20,8 @@ interface BranchPoint {
   readonly prompt: string;
   /** The files as they were then. */
   readonly snapshot?: string;
+  /** What the agent learns of it all. */
+  readonly seedMessages: readonly SeedMessage[];
 }
 
 type Notice = NonNullable<NewWorktree["notice"]>;
@@ -50,7 +53,6 @@ export async function branchThread(
   ];
 
   const now = Date.now();
-  const seedMessages = digestHistory(point.items);
   const thread = threads.add(
     {
       summary: {
@@ -72,7 +74,7 @@ export async function branchThread(
       usage: { inputTokens: 0, outputTokens: 0, cacheReadTokens: 0, estimatedCost: 0 },
       plan: [],
       running: false,
-      seedMessages: seedMessages.length > 0 ? seedMessages : undefined,
+      seedMessages: point.seedMessages.length > 0 ? point.seedMessages : undefined,
     },
     source.mode,
   );
@@ -84,14 +86,16 @@ export async function branchThread(
 function findBranchPoint(items: readonly ThreadItem[], itemId: string): BranchPoint {
   const index = items.findIndex(({ id }) => id === itemId);
   const item = items[index];
-  if (item?.kind === "assistant") {
-    const next = items.slice(index).find((later): later is UserItem => later.kind === "user");
-    return { items: items.slice(0, index + 1).map(toOwnItem), prompt: "", snapshot: next?.run?.before };
-  }
-  if (item?.kind === "user") {
-    return { items: items.slice(0, index).map(toOwnItem), prompt: item.text, snapshot: item.run?.before };
-  }
-  throw new Error(translate("core.chatQueue.branchTargetNotFound"));
+  const isAnswer = item?.kind === "assistant";
+  if (!isAnswer && item?.kind !== "user") throw new Error(translate("core.chatQueue.branchTargetNotFound"));
+  const kept = items.slice(0, isAnswer ? index + 1 : index);
+  const next = items.slice(index).find((later): later is UserItem => later.kind === "user");
+  return {
+    items: kept.map(toOwnItem),
+    prompt: isAnswer ? "" : item.text,
+    snapshot: next?.run?.before,
+    seedMessages: digestHistory(kept),
+  };
 }
 
 /** What the first thread did can be undone only there. */

@@ -47,8 +47,7 @@ async function moveBack(
   });
   await carryHistory(snapshots, cwd, projectPath);
   await worktrees.remove(thread);
-  // A thread whose copy was removed takes no messages. This one goes on in the project.
-  thread.change({ summary: { cwd: projectPath, worktree: undefined } });
+  thread.change({ summary: { cwd: projectPath } });
   thread.addNotice(
     count > 0
       ? translate("core.engine.notices.movedToLocalWithFiles", { count })

@@ -45,7 +45,7 @@ test("a task moves into a copy of its project and back with its changes, and can
   expect(await read(top, "other.txt")).toBe("2\n");
   await expect(access(cwd)).rejects.toThrow();
   const back = (await engine.getThread(id)) as ThreadState;
-  expect(back.summary.cwd).toBe(folder);
+  expect(back.summary).toMatchObject({ cwd: folder, worktree: { branch, removed: true } });
   for (const text of ["Second", "Do it"]) {
     const item = second.items.find((each) => each.kind === "user" && each.text === text);
     expect(await engine.undoRun({ threadId: id, itemId: item?.id ?? "" })).toEqual({ files: 1 });
@@ -109,8 +109,11 @@ test("a task branches off with the conversation and the files of an earlier mess
   gateway.answer({ text: "Go on." });
   await send(branch.threadId, "Other");
   await seen(branch.threadId, (state) => linesOf(state).includes("assistant Go on."));
-  const said = gateway.chats.at(-1)?.messages.map(({ content }) => String(content).split("\n")[0]);
-  expect(said).toEqual(["Do it", "Done.", "Other"]);
+  const said = gateway.chats.at(-1)?.messages.map(({ content }) => String(content));
+  expect(said?.slice(0, 2)).toEqual([
+    "Do it",
+    "Done.\n\n[Tools used: run_commands ×1]\n[Files changed: a.txt]",
+  ]);
   expect(await read(folder, "a.txt")).toBe("2\n");
   expect(await engine.getThread(summary.id)).toEqual(source);
 

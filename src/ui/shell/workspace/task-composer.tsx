@@ -1,4 +1,5 @@
 import type { Ref } from "react";
+import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
 import { useLocale } from "../../base/locale.tsx";
 import { usePreference } from "../../base/preferences.ts";
 import { Composer, type ComposerHandle } from "../../conversation/composer/composer.tsx";
@@ -27,7 +28,10 @@ export function TaskComposer({
   const taskModel = useWorkbenchState((state) => activeSummary(state)?.modelId);
   const taskEffort = useWorkbenchState((state) => activeSummary(state)?.effort);
   const taskBudget = useWorkbenchState((state) => activeSummary(state)?.budgetUsd);
-  const isRemoved = useWorkbenchState((state) => activeSummary(state)?.worktree?.removed === true);
+  const isRemoved = useWorkbenchState((state) => {
+    const summary = activeSummary(state);
+    return summary !== undefined && hasLostFolder(summary);
+  });
   const chosenModel = useWorkbenchState((state) => state.modelOverrides.get(threadId));
   const chosenEffort = useWorkbenchState((state) => state.effortOverrides.get(threadId));
   const chosenBudget = useWorkbenchState((state) => state.budgetOverrides.get(threadId));
