@@ -3,6 +3,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import type { AgentSession } from "../agent-session.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
+import { stallLimits } from "../requests/stall-watchdog.ts";
 import { estimateTokens } from "./estimate-tokens.ts";
 import { applySummary, contentToText, digestOlder, findCut, toTranscript } from "./shorten-history.ts";
 import { costText, summarize } from "./summarize.ts";
@@ -39,7 +40,11 @@ async function shorten(
     return { shorter: digestOlder(messages), notice: translate("core.engine.notices.compactedOverflow") };
   }
   try {
-    const { text, costUsd } = await summarize(context, thread, toTranscript(messages), abortSignal);
+    const { text, costUsd } = await summarize(context, thread, toTranscript(messages), {
+      signal: abortSignal,
+      // As long as the agent waits for any other answer to begin.
+      timeoutMs: stallLimits.headersMs,
+    });
     const cost = costText(context, costUsd);
     return {
       shorter: applySummary(messages, text),

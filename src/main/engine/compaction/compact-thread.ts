@@ -8,6 +8,8 @@ import { estimateItemsTokens, estimateTokens } from "./estimate-tokens.ts";
 import { toTranscript } from "./shorten-history.ts";
 import { costText, summarize } from "./summarize.ts";
 
+const leastTimeoutMs = 25_000;
+
 export interface Compaction {
   /** In tokens, roughly. */
   readonly usedBefore: number;
@@ -24,7 +26,9 @@ export async function compactThread(context: EngineContext, threadId: string): P
   return occupyThread(context, thread, busyText, async (signal) => {
     const { state, summary } = thread;
     const usedBefore = state.contextTokens ?? estimateItemsTokens(state.items);
-    const { text, costUsd } = await summarize(context, thread, await readTranscript(context, thread), signal);
+    const timeoutMs = Math.max(leastTimeoutMs, settings.prefs().requestTimeoutSec * 1000);
+    const transcript = await readTranscript(context, thread);
+    const { text, costUsd } = await summarize(context, thread, transcript, { signal, timeoutMs });
     if (signal.aborted) throw new Error(translate("core.engine.stoppedNote"));
     await dropSession(context, thread);
     const usedAfter = estimateTokens(text);

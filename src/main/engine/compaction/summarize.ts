@@ -4,12 +4,11 @@ import { noAnswerError } from "../../core/gateway/ask-gateway.ts";
 import { accessInUse } from "../../core/gateway/read-for-connection.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
-import { completeChat } from "../side-calls/complete-chat.ts";
+import { type ChatQuestion, completeChat } from "../side-calls/complete-chat.ts";
 import { costOfRequest } from "../usage/add-usage.ts";
 import { recordSideCall } from "../usage/record-side-call.ts";
 import { shortenTranscript } from "./shorten-transcript.ts";
 
-const leastTimeoutMs = 25_000;
 const longestTranscript = 120_000;
 
 const system =
@@ -26,7 +25,7 @@ export async function summarize(
   context: EngineContext,
   thread: LiveThread,
   transcript: string,
-  signal: AbortSignal,
+  { signal, timeoutMs }: Pick<ChatQuestion, "timeoutMs"> & { readonly signal: AbortSignal },
 ): Promise<Summary> {
   const { settings, limits, models } = context;
   const { modelId, budgetUsd } = thread.summary;
@@ -49,7 +48,7 @@ export async function summarize(
     prompt: shortenTranscript(transcript, longestTranscript),
     temperature: 0.2,
     maxTokens: 1200,
-    timeoutMs: Math.max(leastTimeoutMs, settings.prefs().requestTimeoutSec * 1000),
+    timeoutMs,
     signal,
   }).catch((error: unknown) => {
     if (signal.aborted) throw new Error(translate("core.engine.stoppedNote"), { cause: error });
