@@ -36,6 +36,7 @@ import { fileMoveHandlers } from "./handlers/file-moves.ts";
 import { fileHandlers } from "./handlers/files.ts";
 import { gitHandlers } from "./handlers/git.ts";
 import { historyHandlers } from "./handlers/history.ts";
+import { hookHandlers } from "./handlers/hooks.ts";
 import { createKnownFolders } from "./handlers/known-folders.ts";
 import { openingHandlers } from "./handlers/opening.ts";
 import { projectHandlers } from "./handlers/projects.ts";
@@ -263,6 +264,7 @@ const channels = createChannels({
     queue: queueHandlers(engine),
     history: historyHandlers(engine),
     worktrees: worktreeHandlers(engine),
+    hooks: hookHandlers({ settings, confirm }),
     approvals: approvalHandlers(engine, settings),
     files: fileHandlers(settings.prefs, knownFolders),
     terminals: terminalHandlers(terminals, knownFolders),

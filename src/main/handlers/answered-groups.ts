@@ -15,7 +15,6 @@ const groupsToCome = [
   "mcp",
   "skills",
   "rules",
-  "hooks",
   "schedules",
 ] as const satisfies readonly GroupName[];
 

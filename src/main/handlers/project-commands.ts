@@ -6,15 +6,11 @@ import { normalizeAccelerator, pressedKeys } from "../../shared/settings/acceler
 import { reservedAccelerators } from "../../shared/settings/shortcuts.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
-import { judgeAutomationCommand } from "../workspace/guard/automation-command.ts";
-import type { Confirm, Question } from "./confirm.ts";
+import { type ApprovalServices, requireAllowed, requireYes } from "./approve-command.ts";
 
-export interface CommandServices {
-  readonly settings: Pick<
-    SettingsStore,
-    "getProject" | "prefs" | "setProjectEnvironment" | "setProjectLintLoop" | "userDataDir"
-  >;
-  readonly confirm: Confirm;
+export interface CommandServices extends ApprovalServices {
+  readonly settings: ApprovalServices["settings"] &
+    Pick<SettingsStore, "getProject" | "setProjectEnvironment" | "setProjectLintLoop">;
 }
 
 const mostActions = 20;
@@ -109,32 +105,6 @@ function requireProject(settings: CommandServices["settings"], path: string): Pr
 }
 
 const listOf = (lines: readonly string[]) => lines.map((line) => `  • ${line}`).join("\n");
-
-/** Answers whether the command is a risky one. */
-async function requireAllowed(
-  { settings }: CommandServices,
-  cwd: string,
-  command: string,
-  blockedText: string,
-): Promise<boolean> {
-  const prefs = settings.prefs();
-  const verdict = await judgeAutomationCommand(command, {
-    cwd,
-    safeCommands: prefs.autoApproveSafeCommands,
-    allowList: prefs.extraSafeCommands,
-    blockList: prefs.blockedCommands,
-    blockOutside: prefs.blockOutsideProject,
-    protectedPaths: [settings.userDataDir()],
-  });
-  if (!verdict.isAllowed) throw new Error(verdict.reason || blockedText);
-  return verdict.isRisky;
-}
-
-async function requireYes({ confirm }: CommandServices, question: Question, refusedText: string) {
-  const answer = await confirm(question);
-  if (answer === "no-window") throw new Error(translate("core.main.errors.noApprovalWindow"));
-  if (answer === "no") throw new Error(refusedText);
-}
 
 function readActions(given: unknown): readonly ProjectActionInput[] {
   const taken = new Set<string | undefined>();
