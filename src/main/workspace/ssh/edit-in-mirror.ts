@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from "node:fs/promi
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import type { RemoteChange, RemoteFiles } from "./remote-files.ts";
+import { sideBySide } from "./side-by-side.ts";
 
 export interface MirroredFile {
   /** Absolute, on the server. */
@@ -21,15 +22,16 @@ export async function editInMirror(
 ): Promise<string> {
   const mirror = await realpath(await mkdtemp(join(tmpdir(), "tavrino-remote-")));
   try {
-    const before = new Map<string, Buffer | undefined>();
-    for (const { path } of touched) {
-      if (before.has(path)) continue;
+    const paths = [...new Set(touched.map(({ path }) => path))];
+    const contents = await sideBySide(paths, async (path) => {
       const content = await files.read(path, signal);
-      before.set(path, content);
-      if (!content) continue;
-      await mkdir(dirname(join(mirror, path)), { recursive: true });
-      await writeFile(join(mirror, path), content);
-    }
+      if (content) {
+        await mkdir(dirname(join(mirror, path)), { recursive: true });
+        await writeFile(join(mirror, path), content);
+      }
+      return [path, content] as const;
+    });
+    const before = new Map(contents);
     const answer = await edit(mirror);
     signal.throwIfAborted();
 

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { sideBySide } from "./side-by-side.ts";
 import type { RemoteResult, SshClient } from "./ssh-client.ts";
 
 export interface RemoteChange {
@@ -82,14 +83,14 @@ export class RemoteFiles {
   async change(changes: readonly RemoteChange[], signal: AbortSignal): Promise<void> {
     const uploaded: string[] = [];
     try {
-      for (const { path, content, movedFrom = path } of changes) {
-        if (!content) continue;
+      await sideBySide(changes, async ({ path, content, movedFrom = path }) => {
+        if (!content) return;
         const temporary = `.${randomBytes(8).toString("hex")}.orvane-tmp`;
         uploaded.push(path, temporary);
         const values = [path, temporary, String(content.length), movedFrom];
         const options = { signal, timeoutMs: writeMs, input: content };
         requireSuccess(path, await this.run(uploadScript, values, options));
-      }
+      });
     } catch (error) {
       await this.run(discardScript, uploaded, { timeoutMs: discardMs }).catch(() => {});
       throw error;

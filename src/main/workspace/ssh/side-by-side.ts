@@ -1,0 +1,17 @@
+/** A server usually takes ten commands at once over one connection. */
+const most = 8;
+
+/** Does the same with each value, several at a time. Nothing is under way any more when it rejects. */
+export async function sideBySide<Value, Result>(
+  values: readonly Value[],
+  run: (value: Value) => Promise<Result>,
+): Promise<readonly Result[]> {
+  const results: Result[] = [];
+  for (let start = 0; start < values.length; start += most) {
+    for (const end of await Promise.allSettled(values.slice(start, start + most).map(run))) {
+      if (end.status === "rejected") throw end.reason;
+      results.push(end.value);
+    }
+  }
+  return results;
+}
