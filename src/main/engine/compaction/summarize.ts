@@ -57,12 +57,11 @@ export async function summarize(
   if (answer.kind === "refusal") {
     throw new Error(translate("core.engine.errors.compactionHttp", { status: answer.status }));
   }
-  const { usage, elapsedMs } = answer;
   // What was answered is paid, whether it can be used or not.
-  recordSideCall(context, thread, { askedModelId: modelId, usage, elapsedMs });
+  recordSideCall(context, thread, { ...answer, askedModelId: modelId });
   const text = answer.text.trim();
   if (!text) throw new Error(translate("core.engine.errors.emptySummary"));
-  return { text, costUsd: costOfRequest(usage, modelId, models()) };
+  return { text, costUsd: costOfRequest({ ...answer.usage, modelId: answer.modelId }, modelId, models()) };
 }
 
 /** For a notice. */

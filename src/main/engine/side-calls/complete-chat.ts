@@ -19,6 +19,8 @@ export interface ChatAnswer {
   readonly text: string;
   /** "length" when the answer was cut off. */
   readonly finishReason: string;
+  /** The model that answered, if the gateway says so. */
+  readonly modelId?: string;
   readonly usage: TokenCounts;
   readonly elapsedMs: number;
 }
@@ -60,6 +62,7 @@ export async function completeChat(
     kind: "answer",
     text: isRecord(message) && typeof message.content === "string" ? message.content : "",
     finishReason: String(finishReason ?? ""),
+    ...(typeof answer.model === "string" && { modelId: answer.model }),
     usage: readUsage(answer.usage),
     elapsedMs: Math.max(1, performance.now() - startedAt),
   };

@@ -74,6 +74,20 @@ test("a review reads staged and unstaged changes; one that can't be used is paid
   await expect(engine.reviewChanges(folder)).rejects.toThrow("Slow down");
 });
 
+test("a question costs what the model takes that has answered it", async () => {
+  const choices = [{ message: { content: "[]" }, finish_reason: "stop" }];
+  const body = { model: "cheap-2026-12-01", choices, usage: { prompt_tokens: 1_000_000 } };
+  const { engine, settings } = await openTestEngine({
+    models: () => [model("auto", null), model("cheap", 1)],
+    replies: [{ status: 200, body }],
+  });
+  expect(await engine.reviewChanges(await changedRepository())).toMatchObject({
+    modelId: "auto",
+    costUsd: 1,
+  });
+  expect(settings.accountUsageLog()).toMatchObject([{ cost: 1, model: "auto" }]);
+});
+
 const finding = (severity: string) => ({ file: "a", severity, title: severity });
 
 test.each([

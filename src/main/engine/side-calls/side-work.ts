@@ -81,9 +81,8 @@ export async function askAndCount(
     if (status === 401) throw new Error(translate("core.engine.errors.apiKeyInvalid"));
     throw new Error(detail ? translate(failed, { detail }) : translate(failedHttp, { status }));
   }
-  const { usage, elapsedMs } = answer;
-  const cost = costOfRequest(usage, modelId, models());
-  recordSideCall(context, thread, { askedModelId: modelId, usage, elapsedMs });
+  const cost = costOfRequest({ ...answer.usage, modelId: answer.modelId }, modelId, models());
+  recordSideCall(context, thread, { ...answer, askedModelId: modelId });
   onRunEnd({
     threadId: thread?.id,
     outcome: "done",
