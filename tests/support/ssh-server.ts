@@ -8,7 +8,7 @@ import { runChild } from "../../src/shared/node/run-child.ts";
 import { waitFor } from "./wait-for.ts";
 
 /** A real SSH server on this computer, with keys and a home folder of its own. */
-export class SshServer {
+export class SshServer implements AsyncDisposable {
   readonly port: number;
   /** Whoever has this key may come in. */
   readonly identityFile: string;
@@ -62,6 +62,10 @@ export class SshServer {
   async close(): Promise<void> {
     await this.stop();
     await rm(this.folder, { recursive: true, force: true });
+  }
+
+  [Symbol.asyncDispose](): Promise<void> {
+    return this.close();
   }
 
   private async run(hostKey: string): Promise<void> {

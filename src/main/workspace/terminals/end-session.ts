@@ -14,11 +14,14 @@ const steps = [
  * its terminal, as with nohup, was meant to go on.
  */
 export async function endSession(shellId: number): Promise<void> {
-  const foreground = (await processesOfSession(shellId)).find(({ id }) => id === shellId)?.foregroundGroup;
+  let foreground: number | undefined;
   const mustEnd = ({ id, group, ignoresHangUp }: ProcessFacts) =>
     id === shellId || group === foreground || !ignoresHangUp;
   for (const [signal, patienceMs] of steps) {
-    const left = (await processesOfSession(shellId)).filter(mustEnd).map(({ id }) => id);
+    const processes = await processesOfSession(shellId);
+    foreground ??= processes.find(({ id }) => id === shellId)?.foregroundGroup;
+    const left = processes.filter(mustEnd).map(({ id }) => id);
+    if (left.length === 0) return;
     for (const id of left) {
       send(id, signal);
       // A stopped process hears nothing.
