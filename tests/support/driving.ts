@@ -20,14 +20,14 @@ export interface DrivingOptions extends GatewayOptions {
   readonly openDisplay?: () => Promise<PrivateDisplay>;
 }
 
-export async function startDriving(): Promise<Driving & AsyncDisposable> {
-  const [gateway, folder] = await Promise.all([Gateway.open(), mkdtemp(join(tmpdir(), "tavrino-"))]);
+export async function startDriving(options: DrivingOptions = {}): Promise<Driving & AsyncDisposable> {
+  const [gateway, folder] = await Promise.all([Gateway.open(options), mkdtemp(join(tmpdir(), "tavrino-"))]);
   const leave = async () => {
     await gateway.close();
     await rm(folder, { recursive: true, force: true });
   };
   try {
-    const application = await Application.start();
+    const application = await Application.start(undefined, options.openDisplay);
     return {
       application,
       gateway,
