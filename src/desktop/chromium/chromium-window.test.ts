@@ -38,14 +38,12 @@ test("a window is hidden until it is shown, and has its size and title", async (
   );
   expect(before).toBe("");
   const window = await openVisible("/", { title: "Mine", width: 700, height: 500 });
-  await vi.waitFor(async () => expect(await state(window)).toEqual([700, 500, "visible", "Mine"]));
+  await expect.poll(() => state(window)).toEqual([700, 500, "visible", "Mine"]);
   await evaluate(window, "document.title = 'Yours'");
-  await vi.waitFor(async () => expect(await state(window)).toContain("Mine"));
+  await expect.poll(() => state(window)).toContain("Mine");
   window.setTitle("A  new one");
-  await vi.waitFor(async () => {
-    const { stdout } = await run("xdotool", ["getwindowfocus", "getwindowname"]);
-    expect(stdout.trim()).toBe("A new one");
-  });
+  const focused = async () => (await run("xdotool", ["getwindowfocus", "getwindowname"])).stdout.trim();
+  await expect.poll(focused).toBe("A new one");
 });
 
 test("a hidden page lives on, and comes back as it was", async () => {
@@ -53,9 +51,9 @@ test("a hidden page lives on, and comes back as it was", async () => {
   await evaluate(window, "window.kept = 1");
   window.hide();
   expect([window.isVisible, window.isFocused]).toEqual([false, false]);
-  await vi.waitFor(async () => expect(await state(window)).toContain("hidden"));
+  await expect.poll(() => state(window)).toContain("hidden");
   shell.shell.push([window], "while hidden");
-  await vi.waitFor(async () => expect(await evaluate(window, "heard")).toEqual(["while hidden"]));
+  await expect.poll(() => evaluate(window, "heard")).toEqual(["while hidden"]);
   const focused = happened(window, "focused");
   window.focus();
   await focused;
@@ -72,7 +70,7 @@ test("full screen, minimising and resizing are noticed, whoever does them", asyn
   window.setFullScreen(false);
   await left;
   await run("xdotool", ["getwindowfocus", "windowsize", "640", "480"]);
-  await vi.waitFor(() => expect(window.size).toEqual({ width: 640, height: 480 }));
+  await expect.poll(() => window.size).toEqual({ width: 640, height: 480 });
 });
 
 test("a window that was minimised takes keys again when the person brings it back", async () => {
@@ -80,7 +78,7 @@ test("a window that was minimised takes keys again when the person brings it bac
   await evaluate(window, "window.keys = []; addEventListener('keydown', ({ key }) => keys.push(key))");
   const { stdout: id } = await run("xdotool", ["getwindowfocus"]);
   await run("xdotool", ["windowminimize", id.trim()]);
-  await vi.waitFor(() => expect([window.isMinimised, window.isFocused]).toEqual([true, false]));
+  await expect.poll(() => [window.isMinimised, window.isFocused]).toEqual([true, false]);
   const focused = happened(window, "focused");
   await run("xdotool", ["windowactivate", id.trim()]);
   await focused;
@@ -91,14 +89,14 @@ test("a window that was minimised takes keys again when the person brings it bac
 test("zoom makes the page's own pixels larger, also after a resize and a reload", async () => {
   const window = await openVisible("/", { width: 900, height: 600 });
   window.setZoom(1.5);
-  await vi.waitFor(async () => expect(await state(window)).toContain(600));
+  await expect.poll(() => state(window)).toContain(600);
   await run("xdotool", ["getwindowfocus", "windowsize", "750", "600"]);
-  await vi.waitFor(async () => expect(await state(window)).toContain(500));
+  await expect.poll(() => state(window)).toContain(500);
   window.page?.reload();
   await happened(window, "finished-loading");
   expect(await state(window)).toContain(500);
   window.setZoom(1);
-  await vi.waitFor(async () => expect(await state(window)).toContain(750));
+  await expect.poll(() => state(window)).toContain(750);
 });
 
 test("the theme reaches open pages and later ones", async () => {
@@ -163,14 +161,14 @@ test("new windows are refused, and web addresses open in the person's browser", 
   await click(10, 60, "click", "1");
   await click(10, 100, "click", "1");
   expect(await evaluate(window, "String(window.open('https://example.invalid/script'))")).toBe("null");
-  await vi.waitFor(() =>
-    expect(shell.log).toEqual([
+  await expect
+    .poll(() => shell.log)
+    .toEqual([
       "open https://example.invalid/blank",
       "open https://example.invalid/plain",
       "open https://example.invalid/plain",
       "open https://example.invalid/script",
-    ]),
-  );
+    ]);
   const { targetInfos } = (await window.page?.session.send("Target.getTargets")) ?? { targetInfos: [] };
   expect(targetInfos.filter(({ type }) => type === "page")).toHaveLength(1);
 });
@@ -225,8 +223,10 @@ test("a window takes input again after its dialog", async () => {
   const closed = happened(dialog, "closed");
   dialog.close();
   await closed;
+  // Its page answers after it has learned that it takes input again.
+  expect(await evaluate(window, "keys")).toEqual([]);
   await press("b");
-  await vi.waitFor(async () => expect(await evaluate(window, "keys")).toEqual(["b"]));
+  await expect.poll(() => evaluate(window, "keys")).toEqual(["b"]);
 });
 
 test("pages have the permissions that they were granted, and no others", async () => {
@@ -261,7 +261,7 @@ test("when the browser crashes, its windows open again", async () => {
   const listening = happened(window, "listening");
   window.page?.session.post("Browser.crash");
   await listening;
-  await vi.waitFor(async () => expect(await state(window)).toEqual([640, 480, "visible", "Mine"]));
+  await expect.poll(() => state(window)).toEqual([640, 480, "visible", "Mine"]);
   expect(window.isOpen).toBe(true);
   expect(shell.log).toEqual(["browser-crashed"]);
   expect(say).toHaveBeenCalledWith(expect.stringContaining("has crashed"));

@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { evaluate, happened, openShell, type TestShell } from "../../../tests/support/open-shell.ts";
 import type { MenuEntry } from "../desktop.ts";
 import type { ChromiumWindow } from "./chromium-window.ts";
@@ -61,7 +61,7 @@ const text = () => evaluate(window, "document.querySelector('textarea').value");
 test("the menu's keys act, hidden entries and usual keys of roles included", async () => {
   await press("ctrl+t", "ctrl+plus", "ctrl+equal", "ctrl+shift+equal", "ctrl+1", "ctrl+alt+b", "ctrl+Tab");
   await press("F12", "ctrl+Left", "ctrl+q", "F11");
-  await vi.waitFor(() => expect(shell.log).toHaveLength(11));
+  await expect.poll(() => shell.log).toHaveLength(11);
   const zooms = ["zoom in", "zoom in", "zoom in"];
   const others = ["next tab", "go to definition", "word left", "quit", "full screen"];
   expect(shell.log).toEqual(["new tab", ...zooms, "hidden", "sidebar", ...others]);
@@ -70,9 +70,9 @@ test("the menu's keys act, hidden entries and usual keys of roles included", asy
 
 test("a key that also begins to write a character does not write it", async () => {
   await press("h", "ctrl+shift+u");
-  await vi.waitFor(() => expect(shell.log).toEqual(["unread"]));
+  await expect.poll(() => shell.log).toEqual(["unread"]);
   await press("a", "4");
-  await vi.waitFor(async () => expect(await text()).toBe("ha4"));
+  await expect.poll(() => text()).toBe("ha4");
 });
 
 test("a key that the page takes does nothing else, wherever the page stops it", async () => {
@@ -91,7 +91,7 @@ test("a key that the page takes does nothing else, wherever the page stops it", 
     })()`,
   );
   await press("ctrl+t", "ctrl+1");
-  await vi.waitFor(() => expect(shell.log).toEqual(["hidden"]));
+  await expect.poll(() => shell.log).toEqual(["hidden"]);
   const seen = (await evaluate(window, "stopTaking(); seen")) as unknown[];
   const isControl = (item: unknown) => Array.isArray(item) && item[0] === "Control";
   const others = seen.filter((item, index) => !isControl(item) && !isControl(seen[index - 1]));
@@ -119,7 +119,7 @@ test("the browser's own shortcuts do nothing", async () => {
   );
   await pointTo(300, 300, "keydown", "ctrl", "click", "4", "click", "4", "keyup", "ctrl");
   await press("x");
-  await vi.waitFor(async () => expect(await text()).toBe("x"));
+  await expect.poll(() => text()).toBe("x");
   expect(await evaluate(window, "[kept, devicePixelRatio, document.hasFocus()]")).toEqual([1, 1, true]);
   const { targetInfos = [] } = (await window.page?.session.send("Target.getTargets")) ?? {};
   expect(targetInfos.filter(({ type }) => type === "page")).toHaveLength(1);
@@ -129,10 +129,10 @@ test("the browser's own shortcuts do nothing", async () => {
 test("text fields keep their own keys, and the menu's entries do the same", async () => {
   await run("xdotool", ["type", "--delay", "10", "Some words @{[]}"]);
   await press("ctrl+a", "ctrl+c", "End", "ctrl+v", "ctrl+BackSpace", "ctrl+z", "shift+Insert");
-  await vi.waitFor(async () => expect(await text()).toBe("Some words @{[]}Some words @{[]}Some words @{[]}"));
+  await expect.poll(() => text()).toBe("Some words @{[]}Some words @{[]}Some words @{[]}");
   await evaluate(window, "document.querySelector('textarea').value = 'x'");
   for (const command of ["selectAll", "cut", "paste", "paste"] as const) window.page?.edit(command);
-  await vi.waitFor(async () => expect(await text()).toBe("xx"));
+  await expect.poll(() => text()).toBe("xx");
 });
 
 test("a right click opens no menu of the browser, but the page hears of it", async () => {
@@ -141,8 +141,8 @@ test("a right click opens no menu of the browser, but the page hears of it", asy
     "addEventListener('contextmenu', (event) => { window.asked = event.defaultPrevented })",
   );
   await pointTo(20, 20, "click", "3");
-  await vi.waitFor(async () => expect(await evaluate(window, "window.asked")).toBe(false));
+  await expect.poll(() => evaluate(window, "window.asked")).toBe(false);
   await press("y");
   // An open menu would have taken the key.
-  await vi.waitFor(async () => expect(await text()).toBe("y"));
+  await expect.poll(() => text()).toBe("y");
 });

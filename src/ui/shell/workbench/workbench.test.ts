@@ -84,11 +84,11 @@ beforeEach(() => {
 
 test("a window opened for a task shows it beside the tabs of the last start", async () => {
   const first = open();
-  await vi.waitFor(() => expect(first.state().modelId).toBe("swift"));
+  await expect.poll(() => first.state().modelId).toBe("swift");
   first.workbench.tabs.openThread("a");
   first.end();
   const second = open("b");
-  await vi.waitFor(() => expect(second.keys()).toEqual(["thread:a", "thread:b"]));
+  await expect.poll(() => second.keys()).toEqual(["thread:a", "thread:b"]);
   expect(second.state().activeKey).toBe("thread:b");
 });
 
@@ -104,7 +104,7 @@ test("a home tab gives its place to a task unless a draft is in it", async () =>
 
 test("closing tabs shows a neighbour, keeps a session tab and can be taken back", async () => {
   const { workbench, keys, state } = open();
-  await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
+  await expect.poll(() => state().summaries).toHaveLength(2);
   workbench.tabs.openThread("a");
   workbench.tabs.openThread("b");
   workbench.tabs.openEditor({ kind: "file", root: "/work/site", path: "x.ts" });
@@ -119,7 +119,7 @@ test("closing tabs shows a neighbour, keeps a session tab and can be taken back"
 
 test("a task that ends unseen is news until its tab is shown", async () => {
   const { workbench, push, calls, state } = open();
-  await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
+  await expect.poll(() => state().summaries).toHaveLength(2);
   workbench.tabs.openThread("a");
   push({ type: "thread", state: thread("b", { running: true }) });
   push({ type: "thread", state: thread("b") });
@@ -131,7 +131,7 @@ test("a task that ends unseen is news until its tab is shown", async () => {
 
 test("a task that another window deleted does not come back", async () => {
   const { push, state } = open();
-  await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
+  await expect.poll(() => state().summaries).toHaveLength(2);
   push({ type: "thread", state: thread("a") });
   push({ type: "threads", threads: [summary("b")] });
   push({ type: "thread", state: thread("b") });
@@ -144,7 +144,7 @@ test.each([
   ["no folder for a comparison", { noFolder: true, raceModels: ["swift", "deep"] }, "folder"],
 ])("starting with %s is refused below the composer", async (_name, change, words) => {
   const { workbench, calls, state } = open();
-  await vi.waitFor(() => expect(state().modelId).toBe("swift"));
+  await expect.poll(() => state().modelId).toBe("swift");
   workbench.store.set(change);
   expect(await workbench.conversation.startTask("go")).toBe(false);
   expect(state().sendError.toLowerCase()).toContain(words);
@@ -153,7 +153,7 @@ test.each([
 
 test("what else is written on the home screen stays when a task is started from it", async () => {
   const { workbench, keys, state } = open();
-  await vi.waitFor(() => expect(state().modelId).toBe("swift"));
+  await expect.poll(() => state().modelId).toBe("swift");
   drafts.add(`home:${state().activeKey}`);
   await workbench.conversation.startTask("go");
   expect(keys()).toEqual(["home", "thread:new"]);
@@ -162,7 +162,7 @@ test("what else is written on the home screen stays when a task is started from 
 
 test("a refusal that comes when another task is shown does not stand at that one's composer", async () => {
   const { workbench, push, state, orvane } = open();
-  await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
+  await expect.poll(() => state().summaries).toHaveLength(2);
   workbench.tabs.openThread("a");
   push({ type: "thread", state: thread("a") });
   Object.assign(orvane, { sendMessage: async () => ({ ok: false, error: "offline" }) });
@@ -174,7 +174,7 @@ test("a refusal that comes when another task is shown does not stand at that one
 
 test("no limit is sent as null, an untouched budget not at all", async () => {
   const { workbench, push, calls, state } = open();
-  await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
+  await expect.poll(() => state().summaries).toHaveLength(2);
   workbench.tabs.openThread("a");
   push({ type: "thread", state: thread("a") });
   await workbench.conversation.sendToThread("one");
