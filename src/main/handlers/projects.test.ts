@@ -115,7 +115,7 @@ test("nothing is looked for on this computer when the project is on a server", a
   expect(await handlers.projectGitInfo(path)).toEqual({ isGitRepo: false, hasCommits: false });
   expect(await handlers.detectProjectInstructions(path, undefined)).toBeNull();
   expect(await handlers.detectProjectLintCommands(path)).toEqual([]);
-  await expect(handlers.initProjectGit(path)).rejects.toThrow("not a project added");
+  await expect(handlers.initProjectGit(path)).rejects.toThrow("available for a folder on a server");
   await expect(handlers.relinkProject(path)).rejects.toThrow("A folder on a server can't be pointed");
 });
 

@@ -82,7 +82,12 @@ export function projectHandlers(services: ProjectServices): Handlers<"projects">
 
     projectGitInfo: (path) => (isHere(path) ? gitInfo(path) : { isGitRepo: false, hasCommits: false }),
     async initProjectGit(path) {
-      if (!isHere(path)) throw new Error(translate("core.main.errors.notAddedProject"));
+      if (!isHere(path)) {
+        const isRemote = settings.getProject(path) !== undefined;
+        throw new Error(
+          translate(isRemote ? "core.ssh.errors.localOnly" : "core.main.errors.notAddedProject"),
+        );
+      }
       await requireFolder(path);
       await ensureRepository(path);
       return gitInfo(path);
