@@ -1,9 +1,8 @@
-import { lstat, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { InstructionFileInfo, InstructionFileName } from "../../../shared/projects/project.ts";
+import { readOwnText } from "./read-own-text.ts";
 
 const fileNames: readonly InstructionFileName[] = ["AGENTS.md", "CLAUDE.md"];
-const maxBytes = 512_000;
 const maxLength = 6_000;
 
 /** The instructions for agents that a project brings along, or nothing. */
@@ -32,13 +31,6 @@ export async function findInstructions(
 
 /** Empty when there is nothing to use. */
 async function readInstructions(path: string): Promise<string> {
-  try {
-    const status = await lstat(path);
-    // A link could lead to any file of the person.
-    if (!status.isFile() || status.size > maxBytes) return "";
-    const text = (await readFile(path, "utf8")).replaceAll("\r\n", "\n").trim();
-    return text.includes("\0") ? "" : text;
-  } catch {
-    return "";
-  }
+  const text = (await readOwnText(path))?.replaceAll("\r\n", "\n").trim() ?? "";
+  return text.includes("\0") ? "" : text;
 }

@@ -1,6 +1,7 @@
-import { readdir, readFile } from "node:fs/promises";
+import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../../shared/is-record.ts";
+import { readOwnText } from "./read-own-text.ts";
 
 const eslintFile = /^(?:eslint\.config\.(?:[cm]?js|ts)|\.eslintrc(?:\.(?:c?js|json|ya?ml))?)$/;
 
@@ -15,8 +16,9 @@ export async function suggestChecks(project: string): Promise<readonly string[]>
 }
 
 async function declaresEslint(project: string): Promise<boolean> {
+  const text = await readOwnText(join(project, "package.json"));
   try {
-    const description: unknown = JSON.parse(await readFile(join(project, "package.json"), "utf8"));
+    const description: unknown = JSON.parse(text ?? "null");
     if (!isRecord(description)) return false;
     const { eslintConfig, dependencies, devDependencies } = description;
     const lists = [dependencies, devDependencies];
