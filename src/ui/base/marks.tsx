@@ -32,15 +32,15 @@ export function Dot({ state, label }: { readonly state: DotState; readonly label
 
 export interface KeyCapProps {
   readonly isModifier?: boolean;
-  /** Read aloud in place of a symbol. */
-  readonly name?: string;
+  /** From a screen reader, where something around it says the same. */
+  readonly isHidden?: boolean;
   readonly children: ReactNode;
 }
 
 /** One key of a combination; the modifier keys are drawn a little quieter. */
-export function KeyCap({ isModifier, name, children }: KeyCapProps) {
+export function KeyCap({ isModifier, isHidden, children }: KeyCapProps) {
   return (
-    <kbd aria-label={name} title={name} className={joinClasses(styles.key, isModifier && styles.modifier)}>
+    <kbd aria-hidden={isHidden} className={joinClasses(styles.key, isModifier && styles.modifier)}>
       {children}
     </kbd>
   );
