@@ -60,6 +60,7 @@ import { Terminals } from "./workspace/terminals/terminals.ts";
 
 const { env, platform } = process;
 const buildFolder = import.meta.dirname;
+const archivingMs = 6 * 3_600_000;
 const log = new StartupLog();
 log.mark("main module loaded");
 env.PATH = extendSearchPath(env.PATH ?? "", platform);
@@ -83,7 +84,7 @@ const desktop = await openDesktop({
     if (ownDataFolder) return;
     const { from, copied, error } = migrateLegacyDataFolder(applicationData, userData);
     if (error) console.error(`Could not copy the data folder from ${from}: ${error}`);
-    else if (copied) console.warn(`Copied the data folder from ${from} to ${userData}`);
+    else if (copied) process.stdout.write(`Copied the data folder from ${from} to ${userData}\n`);
   },
 });
 // The application runs already and has been told.
@@ -194,12 +195,16 @@ const engine = createEngine({
   findAllowanceProblem: () => findAllowanceProblem(account, settings.prefs()),
   project: createProjectAccess(settings.prefs),
 });
+const archiveOldTasks = () => void engine.autoArchive(settings.prefs().autoArchiveDays);
+log.mark("engine");
 
-const terminals = new Terminals({
-  emit: broadcast,
-  prefs: settings.prefs,
-  areWindowsBehind: () => [...windows.all].some((window) => window.isBehind),
-});
+/** The window shows itself first. Starting twice does nothing. */
+const startNetworkWork = () => {
+  account.start();
+  policy.start();
+};
+const startNetworkWorkSoon = () => void setTimeout(startNetworkWork, 300).unref();
+log.mark("allowances deferred");
 
 const preferenceEffects: PreferenceEffects = {
   prefs: settings.prefs,
@@ -220,28 +225,35 @@ const preferenceEffects: PreferenceEffects = {
         openAddress: (address) => void desktop.openAddress(address),
       }),
     ),
-  archiveOldTasks: () => void engine.autoArchive(settings.prefs().autoArchiveDays),
+  archiveOldTasks,
   recheckApprovals: () => void engine.approvals.recheckAll(),
 };
 settings.onPreferences((changed) => void applyPreferences(preferenceEffects, changed));
 void applyPreferences(preferenceEffects);
 log.mark("system");
 
+archiveOldTasks();
+setInterval(archiveOldTasks, archivingMs).unref();
+log.mark("archive old tasks");
+
+const terminals = new Terminals({
+  emit: broadcast,
+  prefs: settings.prefs,
+  areWindowsBehind: () => [...windows.all].some((window) => window.isBehind),
+});
+log.mark("terminals");
+
 desktop.onBeforeQuit(async () => {
-  system.dispose();
   account.dispose();
   policy.dispose();
   signIn.cancel();
-  await Promise.all([terminals.dispose(), engine.dispose()]);
+  // While tasks end, the computer stays awake, and the panel still shows them.
+  const endings = await Promise.allSettled([terminals.dispose(), engine.dispose()]);
+  system.dispose();
   await settings.save();
+  for (const ending of endings) if (ending.status === "rejected") reportFault(ending.reason);
 });
-
-/** The window shows itself first. Starting twice does nothing. */
-const startNetworkWork = () => {
-  account.start();
-  policy.start();
-};
-const startNetworkWorkSoon = () => void setTimeout(startNetworkWork, 300).unref();
+log.mark("app set up");
 
 const attachmentRules = { userData, isSensitive: isInSensitiveFolder };
 const importRules = { home: desktop.facts.folders.home, isSensitive: isInSensitiveFolder };
@@ -282,3 +294,11 @@ const channels = createChannels({
 
 windows.createMainWindow();
 setTimeout(startNetworkWork, 5_000).unref();
+
+// A start that fails ends the application. From here on a fault costs what it befell, and not every task at work.
+process.on("uncaughtException", reportFault);
+process.on("unhandledRejection", reportFault);
+
+function reportFault(error: unknown): void {
+  console.error("Something went wrong that nobody had expected:", error);
+}
