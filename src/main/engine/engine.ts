@@ -175,9 +175,9 @@ export function createEngine(options: EngineOptions): Engine {
     reviewStep: (thread, call) => reviewStep(context, thread, call),
   });
   const gate = options.approvals ?? approvals;
-  const hooks = createRunHooks({ limits, ...options, approvals });
   const ending = new AbortController();
   const snapshots = new Snapshots({ ...options, settings, signal: ending.signal });
+  const hooks = createRunHooks({ limits, snapshots, ...options, approvals });
   const worktrees = createWorktrees({ ...options, signal: ending.signal });
   const remote = new RemoteThreads({ ...options, threads });
   const runtime = createRuntime({

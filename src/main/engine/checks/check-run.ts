@@ -12,7 +12,7 @@ import { projectRelativePath } from "./project-relative-path.ts";
 import type { Diagnostic } from "./read-diagnostics.ts";
 import { runChecks } from "./run-checks.ts";
 
-export interface CheckOptions extends Pick<EngineParts, "snapshots" | "limits"> {
+export interface CheckOptions extends Required<Pick<EngineParts, "snapshots" | "limits">> {
   readonly settings: Pick<SettingsStore, "projects">;
   readonly approvals: Pick<Approvals, "rulesFor">;
 }
@@ -51,7 +51,7 @@ async function warnOfLeftovers(
   thread: LiveThread,
   { before, after, files }: RunChanges,
 ): Promise<void> {
-  if (!snapshots || !before || !after || files.length === 0) return;
+  if (!before || !after || files.length === 0) return;
   // It only helps; the run went well without it.
   const diff = await snapshots.diff(thread.summary.cwd, before, after).catch(() => "");
   const leftovers = findDebugLeftovers(diff);
@@ -139,16 +139,13 @@ function allowedRounds(maxRounds: number): number {
 }
 
 async function mayWork(
-  limits: EngineParts["limits"],
+  limits: CheckOptions["limits"],
   { mode, state, summary }: LiveThread,
 ): Promise<boolean> {
   const { budgetUsd, modelId } = summary;
   if (budgetUsd !== null && (state.usage.estimatedCost ?? 0) >= budgetUsd) return false;
-  return (
-    limits === undefined ||
-    limits.assertMayWork({ mode, modelIds: [modelId] }).then(
-      () => true,
-      () => false,
-    )
+  return limits.assertMayWork({ mode, modelIds: [modelId] }).then(
+    () => true,
+    () => false,
   );
 }

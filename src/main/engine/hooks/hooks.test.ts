@@ -1,8 +1,10 @@
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { isProcessAlive } from "../../../shared/node/is-process-alive.ts";
 import type { HookInput } from "../../../shared/settings/hooks.ts";
+import { plainGit } from "../../workspace/git/temporary-repository.ts";
+import { openRepositoryEngine } from "../testing/open-repository-engine.ts";
 import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
 import { runCommandLine } from "./run-command-line.ts";
 
@@ -80,6 +82,24 @@ test("a command's end and output are limited, and nothing of it is left", async 
   });
   expect(late).toMatchObject({ ok: false, timedOut: true, exitCode: null });
   await expect.poll(() => isProcessAlive(Number(late.output))).toBe(false);
+});
+
+test("left tracing code is told, and what undo does not reach, however the person looks at differences", async () => {
+  const { engine, gateway, folder, request, seen } = await openRepositoryEngine({ "a.js": "one\n" });
+  for (const setting of ["color.ui=always", "diff.noprefix=true", "status.showUntrackedFiles=no"]) {
+    const [key = "", value = ""] = setting.split("=");
+    await plainGit(folder, "config", "--global", key, value);
+    onTestFinished(async () => void (await plainGit(folder, "config", "--global", "--unset", key)));
+  }
+  await plainGit(folder, "init", "--quiet", "library");
+  const change = "echo 'console.log(1)' >> a.js; echo 'debugger' > b.js; echo x > library/c.js";
+  gateway.answer({ toolCalls: [{ name: "run_commands", input: { commands: [change] } }] }, { text: "Done." });
+  const threadId = await engine.startThread(request({ projectPath: folder, mode: "debug" }));
+  const thread = await seen(threadId, (state) => !state.running && linesOf(state).length === 5);
+  expect(linesOf(thread).slice(3).sort()).toEqual([
+    expect.stringContaining("left in the diff (a.js:2 (console.log(1)), b.js:1 (debugger))."),
+    "notice Undo does not reach what this step changed in Git repositories inside the project: library.",
+  ]);
 });
 
 const checker = "grep -n bad *.ts | sed 's/:/:1: error: /2' ; ! grep -q bad *.ts";
