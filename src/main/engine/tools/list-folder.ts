@@ -1,10 +1,11 @@
 import type { Dirent } from "node:fs";
 import { readdir, stat } from "node:fs/promises";
-import { isAbsolute, join } from "node:path";
+import { join } from "node:path";
 import { z } from "zod";
 import type { AgentTool } from "../../../agent/tool.ts";
 import { defineTool } from "../../../agent/tools/define-tool.ts";
 import { expandHome } from "../../../shared/node/paths.ts";
+import { isAbsoluteAnyPlatform } from "../../../shared/system/platform-paths.ts";
 
 /** Names, sizes and dates of what lies in a folder anywhere on this computer. */
 export const listFolderTool: AgentTool = defineTool({
@@ -21,7 +22,7 @@ export const listFolderTool: AgentTool = defineTool({
   }),
   async execute({ path, depth, max }, { signal }) {
     const folder = expandHome(path);
-    if (!isAbsolute(folder)) throw new Error("give a full path (/Users/… or ~/…)");
+    if (!isAbsoluteAnyPlatform(folder)) throw new Error("give a full path (/Users/… or ~/…)");
     const listing: Listing = {
       depth: within(1, Math.round(depth || 2), 4),
       max: within(10, Math.round(max || 1_000), 5_000),

@@ -170,5 +170,7 @@ test("a folder is listed with sizes and dates, as deep and as far as wanted", as
   for (let number = 0; number < 10; number++) await writeFile(join(folder, `c${number}`), "");
   expect((await list({ max: 1 }))[0]).toContain("10 entries (more not shown)");
   await expect(list({ path: "src" })).rejects.toThrow("give a full path");
-  expect((await list({ path: join(folder, "none") }))[1]).toMatch(/^\(could not read .*ENOENT/);
+  for (const path of [join(folder, "none"), "C:\\none"]) {
+    expect((await list({ path }))[1]).toMatch(/^\(could not read .*ENOENT/);
+  }
 });
