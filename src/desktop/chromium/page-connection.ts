@@ -152,11 +152,7 @@ export class PageConnection {
    * Ctrl+Shift+U, GTK waits for the number of a character.
    */
   cancelInput(): void {
-    const nothing = { text: "", selectionStart: 0, selectionEnd: 0 };
-    this.session.post("Input.imeSetComposition", nothing);
-    const expression =
-      "{ const { activeElement } = document; activeElement?.blur(); activeElement?.focus(); }";
-    this.session.post("Runtime.evaluate", { expression });
+    this.session.post("Input.imeSetComposition", { text: "", selectionStart: 0, selectionEnd: 0 });
   }
 
   setZoom(factor: number): void {

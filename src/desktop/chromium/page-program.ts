@@ -94,21 +94,28 @@ function runInPage(
     if (!isShortcut(event)) return;
     const { key, code, ctrlKey, altKey, shiftKey, metaKey } = event;
     const press = { key, code, ctrlKey, altKey, shiftKey, metaKey };
-    takeOver(event, () => post({ kind: "key", press }));
+    takeOver(event, () => {
+      // The shell takes back what the input method has begun to write. Only then may the field lose the
+      // focus for a moment, which makes the method forget it: earlier, the text would stay.
+      if (key === "Process") window.addEventListener("compositionend", leaveField, { once: true });
+      post({ kind: "key", press });
+    });
+  };
+  const leaveField = () => {
+    const { activeElement } = document;
+    if (!(activeElement instanceof HTMLElement)) return;
+    activeElement.blur();
+    activeElement.focus();
   };
   window.addEventListener("keydown", onKeyDown, true);
   window.addEventListener("contextmenu", (event) => takeOver(event, () => {}), true);
 
-  // A listener that may refuse wheel events slows all scrolling down, so there is one only while Ctrl is held.
+  // The browser would remember its own zoom for ever. A listener that came only with the Ctrl key would
+  // miss the first turns of the wheel while the page is busy.
   const refuseZoom = (event: WheelEvent) => {
     if (event.ctrlKey) event.preventDefault();
   };
-  const watchZoom = (event: KeyboardEvent) => {
-    if (event.ctrlKey) window.addEventListener("wheel", refuseZoom, { passive: false });
-    else window.removeEventListener("wheel", refuseZoom);
-  };
-  window.addEventListener("keydown", watchZoom, true);
-  window.addEventListener("keyup", watchZoom, true);
+  window.addEventListener("wheel", refuseZoom, { passive: false, capture: true });
 
   const refuseDrop = (event: DragEvent) => {
     const { dataTransfer, target } = event;
