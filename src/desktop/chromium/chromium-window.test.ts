@@ -202,7 +202,8 @@ test("a dialog stands in front of its window, which waits for it, and closes wit
   await focused;
   expect([...shell.shell.windows]).toEqual([window]);
   const middle = "[screenX + outerWidth / 2, screenY + outerHeight / 2].map(Math.round)";
-  expect(await evaluate(dialog, middle)).toEqual(await evaluate(window, middle));
+  // Pages learn some time later where their window is.
+  await expect.poll(() => evaluate(dialog, middle)).toEqual(await evaluate(window, middle));
 
   const closed = happened(dialog, "closed");
   window.close();

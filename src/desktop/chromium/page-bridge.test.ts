@@ -240,6 +240,7 @@ test("a window says when its page can't follow", async () => {
   expect(window.isBehind).toBe(false);
   for (let count = 0; count < 20; count++) shell.shell.push([window], "x".repeat(100_000));
   expect(window.isBehind).toBe(true);
-  await expect.poll(() => window.isBehind, { timeout: 10_000 }).toBe(false);
-  expect(await evaluate(window, "heard.length")).toBe(20);
+  // An answer comes after everything that was told before it.
+  expect(await evaluate(window, `bridge.request("echo", []).then(() => heard.length)`)).toBe(20);
+  expect(window.isBehind).toBe(false);
 });
