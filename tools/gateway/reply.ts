@@ -108,8 +108,7 @@ export async function sendAnswer(
     if (response.destroyed) return undefined;
     const sent = text.slice(0, left);
     left -= sent.length;
-    if (!response.write(choice(delta(sent))))
-      await Promise.race([once(response, "drain"), closing(response)]);
+    if (!response.write(choice(delta(sent)))) await drained(response);
   }
   const end = choice({}, finishReason);
   if (left === 0) {
@@ -161,10 +160,20 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
 /** Waits for so long, or until the one who asked has gone. */
 export async function pause(response: ServerResponse, ms: number): Promise<void> {
   const over = new AbortController();
-  const waits = Number.isFinite(ms) ? [wait(ms, undefined, { signal: over.signal }).catch(() => {})] : [];
-  await Promise.race([closing(response), ...waits]);
+  const { signal } = over;
+  const waits = Number.isFinite(ms) ? [wait(ms, undefined, { signal }).catch(() => {})] : [];
+  await Promise.race([closing(response, signal), ...waits]);
   over.abort();
 }
 
-const closing = (response: ServerResponse) =>
-  response.destroyed ? Promise.resolve() : new Promise<void>((resolve) => response.once("close", resolve));
+/** A long answer asks this for each of its pieces, so that no listener may stay behind. */
+const closing = async (response: ServerResponse, signal: AbortSignal) => {
+  if (!response.destroyed) await once(response, "close", { signal }).catch(() => {});
+};
+
+async function drained(response: ServerResponse): Promise<void> {
+  const over = new AbortController();
+  const { signal } = over;
+  await Promise.race([once(response, "drain", { signal }).catch(() => {}), closing(response, signal)]);
+  over.abort();
+}
