@@ -9,3 +9,18 @@ export function remember<Key, Value>(make: (key: Key) => Value): (key: Key) => V
     return value;
   };
 }
+
+/** The same for keys without end, such as texts: only the latest few values are kept. */
+export function rememberLatest<Key, Value>(make: (key: Key) => Value, count = 8): (key: Key) => Value {
+  const values = new Map<Key, { readonly value: Value }>();
+  return (key) => {
+    const known = values.get(key) ?? { value: make(key) };
+    values.delete(key);
+    values.set(key, known);
+    for (const oldest of values.keys()) {
+      if (values.size <= count) break;
+      values.delete(oldest);
+    }
+    return known.value;
+  };
+}

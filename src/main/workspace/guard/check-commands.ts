@@ -1,15 +1,16 @@
 import { isInside } from "../../../shared/node/paths.ts";
 import { commandTools } from "../../../shared/threads/tool-names.ts";
 import { matchesAllowList } from "./command-lists.ts";
-import { mentionsSensitiveFolder, sensitivePaths } from "./guarded-paths.ts";
+import { holdsSensitivePath, mentionsSensitiveFolder, sensitivePaths } from "./guarded-paths.ts";
 import type { LocatedCommand } from "./located-commands.ts";
 import { unknown } from "./path-pattern.ts";
 import { allow, allowFor, ask, askFor } from "./permission.ts";
 import { fullPath, type Place } from "./place.ts";
 import { isReadOnlyCommand } from "./read-only.ts";
 import { isRiskyCommand } from "./risky-commands.ts";
-import { programName, programWords } from "./shell-commands.ts";
+import { findProgram } from "./shell-commands.ts";
 import type { Check, CommandLine } from "./tool-call.ts";
+import { wholeFolders } from "./whole-folders.ts";
 
 /** The command tools, in the modes that let them do something. */
 export const commands: Check = ({ mode, tool, commands, options, place }) => {
@@ -33,8 +34,10 @@ export const commands: Check = ({ mode, tool, commands, options, place }) => {
     : askFor("core.permissions.ask.riskyCommand");
 };
 
-export const readsSensitiveFile = ({ text, paths }: CommandLine, place: Place): boolean =>
-  mentionsSensitiveFolder(text, place) || (paths.length > 0 && paths.some(sensitivePaths(place)));
+export const readsSensitiveFile = ({ text, paths, parts }: CommandLine, place: Place): boolean =>
+  mentionsSensitiveFolder(text, place) ||
+  (paths.length > 0 && paths.some(sensitivePaths(place))) ||
+  parts.some((part) => wholeFolders(part).some((folder) => holdsSensitivePath(folder, place)));
 
 /** It runs git, and the repository's configuration can make git run something else. */
 export const couldRunRepositoryProgram = ({ forms, parts }: CommandLine, { disk }: Place): boolean =>
@@ -50,12 +53,11 @@ export function isRiskyIn({ text, forms, parts }: CommandLine, place: Place): bo
 const writers: ReadonlySet<string> = new Set(["tee", "mv"]);
 
 function writesOutside(command: LocatedCommand, { cwd, disk }: Place): boolean {
-  const { words } = programWords(command);
+  const writer = findProgram(command, (name) => writers.has(name));
+  const args = writer < 0 ? [] : command.words.slice(writer + 1).map((word) => word.text);
   const written = [
     ...command.redirects.filter(({ writes }) => writes).map(({ target }) => target.text),
-    ...(writers.has(programName(words[0] ?? ""))
-      ? words.slice(1).filter((word) => !word.startsWith("-"))
-      : []),
+    ...args.filter((arg) => !arg.startsWith("-")),
   ].filter((path) => !path.includes(unknown) && !/^\/dev\/(?:null|stdout|stderr|tty)$/.test(path));
   return written.some((path) =>
     command.places.some((place) => !isInside(disk.realPath(cwd), disk.realPath(fullPath(path, place)))),

@@ -15,16 +15,14 @@ import {
   stepsOf,
   textOf,
 } from "./computer-steps.ts";
+import { pathInAddress } from "./file-address.ts";
 import { isProtected, sensitivePaths } from "./guarded-paths.ts";
 import { allow, allowFor, ask, askFor, denyFor, type PermissionDecision } from "./permission.ts";
 import { fullPath } from "./place.ts";
-import { decoded } from "./private-files.ts";
 import { executableExtensions, isExecutableFile } from "./special-files.ts";
 import type { Check, ToolCall } from "./tool-call.ts";
 
 const isWebAddress = (text: string): boolean => /^https?:\/\/\S+$/i.test(text);
-/** What stands before the path in "file:///a", "file://localhost/a" and "file:/a". */
-const fileAddress = /^file:(?:\/\/(?:localhost)?)?(?=\/)/i;
 const withoutAppEnding = (name: string): string => name.replace(/\.app\/?$/i, "");
 
 export const openOnComputer: Check = (call) =>
@@ -36,7 +34,8 @@ function judgeOpening(target: string, app: string, call: ToolCall): PermissionDe
   const { mode, options, place } = call;
   const isAuto = mode === "auto";
   const isWeb = isWebAddress(target);
-  const localPath = isWeb ? "" : fileAddress.test(target) ? decoded(target.replace(fileAddress, "")) : target;
+  const inAddress = pathInAddress(target);
+  const localPath = isWeb ? "" : (inAddress ?? target);
   const named = { path: fullPath(localPath, place), isPattern: false };
   if (localPath !== "" && isProtected(named, options.protectedPaths ?? [], place)) {
     return denyFor("core.permissions.deny.protectedDataDir");
@@ -52,7 +51,7 @@ function judgeOpening(target: string, app: string, call: ToolCall): PermissionDe
   }
   if (mode === "full") return allowFor("core.permissions.allow.fullAccess");
 
-  const isOtherAddress = /^[a-z][a-z\d+.-]*:/i.test(target) && !isWeb && !fileAddress.test(target);
+  const isOtherAddress = /^[a-z][a-z\d+.-]*:/i.test(target) && !isWeb && inAddress === undefined;
   const runs =
     executableExtensions.has(extname(localPath.replace(/\/+$/, "")).toLowerCase()) ||
     /\.app(?:\/|$)/i.test(localPath) ||

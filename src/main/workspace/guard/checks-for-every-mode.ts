@@ -25,9 +25,10 @@ import type { Place } from "./place.ts";
 import { isPrivate, pathsInArguments, privateFilesOf } from "./private-files.ts";
 import { checkPrivateFiles } from "./private-files-in-commands.ts";
 import { isReadOnlyCommand } from "./read-only.ts";
-import { programName } from "./shell-commands.ts";
+import { programName, type ShellWord } from "./shell-commands.ts";
 import { isIgnoreFile } from "./special-files.ts";
 import type { Check, CommandLine, ToolCall } from "./tool-call.ts";
+import { renamesFolders, wholeFolders } from "./whole-folders.ts";
 
 /** The person takes over the browser or the computer. */
 export const handOver: Check = ({ tool }) =>
@@ -78,10 +79,15 @@ export const protectedData: Check = ({ tool, input, commands, edited, read = [],
     ...commands.flatMap((command) => command.paths),
     ...[...edited, ...read].map((path) => ({ path, isPattern: false })),
   ];
+  const holdsData = (path: string) => folders.some((folder) => isInside(path, place.disk.realPath(folder)));
   const isTouched =
     mentionsProtected(texts, folders, place) ||
     named.some((path) => isProtected(path, folders, place)) ||
-    (searchTools.has(tool) && read.some((path) => folders.some((folder) => isInside(path, folder))));
+    (searchTools.has(tool) && read.some(holdsData)) ||
+    // Under another name the data could be reached.
+    commands.some(({ parts }) =>
+      parts.some((part) => renamesFolders(part) && wholeFolders(part).some(holdsData)),
+    );
   return isTouched ? denyFor("core.permissions.deny.protectedDataDir") : undefined;
 };
 
@@ -130,11 +136,14 @@ export const listsOfPrivateFiles: Check = (call) => {
 };
 
 function couldChangeIgnoreFile({ text, forms, parts, paths }: CommandLine, place: Place): boolean {
-  const words = parts.flatMap((part) => [...part.words, ...part.redirects.map(({ target }) => target)]);
+  const couldName = (word: ShellWord) =>
+    word.glob && ignoreFileNames.some((name) => couldBe(name, programName(word.text)));
   const isNamed =
     /\.(?:tavrino|orvane)ignore/i.test(forms.at(-1) ?? "") ||
     paths.some(({ path, isPattern }) => !isPattern && isIgnoreFile(path, place)) ||
-    words.some((word) => word.glob && ignoreFileNames.some((name) => couldBe(name, programName(word.text))));
+    parts.some(
+      ({ words, redirects }) => words.some(couldName) || redirects.some(({ target }) => couldName(target)),
+    );
   return isNamed && !isReadOnlyCommand(text, place);
 }
 

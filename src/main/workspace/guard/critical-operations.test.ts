@@ -49,6 +49,16 @@ test.each<[string, CriticalOperation | undefined]>([
   ["sudo /bin/rm x -r", { code: "recursive" }],
   ["sh -c 'cd x; rm -rf y'", { code: "recursive" }],
   ['echo "$(rm -rf x)"', { code: "recursive" }],
+  ["/opt/local/bin/rm -r x", { code: "recursive" }],
+  ["X='rm -rf x'; $X", { code: "recursive" }],
+  ["alias a='rm -rf x'; a", { code: "recursive" }],
+  ["env -S'rm -rf x'", { code: "recursive" }],
+  ["vim -c ':!rm -rf x'", { code: "recursive" }],
+  ["git -c alias.a='!rm -rf x' a", { code: "recursive" }],
+  ["git -c alias.a='clean -fd' a", { code: "gitClean" }],
+  ["git submodule foreach 'rm -rf x'", { code: "recursive" }],
+  ["python3 -c 'import os; os.system(\"rm -rf x\")'", { code: "recursive" }],
+  ['node -e \'spawn("rm", ["-r", "x"])\'', { code: "recursive" }],
   ["ls | xargs rm -r", { code: "recursive" }],
   ["find . -name x | xargs rm", { code: "fromList" }],
   ["find . -name x -exec rm {} +", { code: "fromList" }],
@@ -77,6 +87,7 @@ test.each<[string, CriticalOperation | undefined]>([
   ["unlink x", undefined],
   ["git commit -m 'rm -rf is gone'", undefined],
   ["git commit -m clean", undefined],
+  ['M="no more rm -rf"; git commit -m "$M"', undefined],
 ])("%s: %j", async (command, expected) => {
   expect(await criticalIn(command)).toEqual(expected);
 });

@@ -50,13 +50,11 @@ export function criticalDelete(
 }
 
 function cleansRepository({ words }: LocatedCommand): boolean {
-  return gitSubcommand(words.map((word) => word.text)) === "clean";
+  return gitSubcommand(words) === "clean";
 }
 
 function criticalRemoval({ words, places }: LocatedCommand): CriticalOperation | undefined {
-  const remover = words.findIndex(({ text }) =>
-    /^(?:\/bin\/|\/usr\/bin\/)?(?:rm|srm|shred|trash)$/.test(text),
-  );
+  const remover = words.findIndex(({ text }) => /^(?:\/(?:.*\/)?s?bin\/)?(?:rm|srm|shred|trash)$/.test(text));
   if (remover < 0) return undefined;
   const args = words.slice(remover + 1);
   const options = args.filter(({ text }) => text.startsWith("-"));

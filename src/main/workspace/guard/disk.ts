@@ -1,6 +1,7 @@
 import { lstat, readdir, readFile, stat } from "node:fs/promises";
 import { resolve } from "node:path";
 import { realPathAllowingMissing } from "../../../shared/node/paths.ts";
+import { findProcessLink } from "./process-links.ts";
 
 /**
  * What the rules of the guard may ask about the disk. They never look for themselves: `withDisk`
@@ -9,7 +10,8 @@ import { realPathAllowingMissing } from "../../../shared/node/paths.ts";
 export interface Disk {
   /**
    * The path with all links resolved and ".." taken as the system takes it: `link/..` is the folder
-   * above the link's target. Of a path that does not exist, the part that exists is resolved.
+   * above the link's target. Of a path that does not exist, the part that exists is resolved. A path that
+   * leads through what another process has open ends there: "/proc/1/cwd".
    */
   realPath(path: string): string;
   /** What the path leads to, links followed; undefined when there is nothing. */
@@ -84,8 +86,10 @@ function answers<Answer>(lookUp: (path: string) => Promise<Answer>, meanwhile: (
 
 // What can't be read can't be read by the agent's tools either, so a failure is no answer, not a fault.
 
-const findRealPath = (path: string): Promise<string> =>
-  realPathAllowingMissing(path).catch(() => resolve(path));
+async function findRealPath(path: string): Promise<string> {
+  const realPath = await realPathAllowingMissing(path).catch(() => resolve(path));
+  return realPath === path ? path : ((await findProcessLink(path)) ?? realPath);
+}
 
 async function findEntry(path: string): Promise<DiskEntry | undefined> {
   const status = await stat(path).catch(() => undefined);

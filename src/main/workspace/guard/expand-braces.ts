@@ -4,18 +4,18 @@ import type { ShellWord } from "./shell-commands.ts";
 const maxLength = 10_000;
 
 /** The words that a shell makes of "{a,b}"; of a range such as "{1..9}" this makes a wildcard. */
-export function expandBraces({ text, glob, dynamic }: ShellWord): readonly ShellWord[] {
+export function expandBraces({ text, glob, dynamic, splits }: ShellWord): readonly ShellWord[] {
   let words: readonly string[] = [text];
   let isWild = glob;
   for (;;) {
     if (words.length * text.length > maxLength) {
       const outside = [text.slice(0, text.indexOf("{")), text.slice(text.lastIndexOf("}") + 1)];
-      return [{ text: outside.join("*"), glob: true, dynamic }];
+      return [{ text: outside.join("*"), glob: true, dynamic, splits }];
     }
     const expanded = words.flatMap(expandOnce);
     isWild ||= expanded.some((word) => word.includes("*"));
     if (expanded.every((word, index) => word === words[index])) {
-      return words.map((word) => ({ text: word, glob: isWild, dynamic }));
+      return words.map((word) => ({ text: word, glob: isWild, dynamic, splits }));
     }
     words = expanded;
   }

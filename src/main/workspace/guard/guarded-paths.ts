@@ -1,10 +1,12 @@
 /** Folders that an agent may not read or change like others. */
 import { basename, dirname, resolve, sep } from "node:path";
+import { isInside } from "../../../shared/node/paths.ts";
 import { remember } from "../../../shared/remember.ts";
 import type { Disk } from "./disk.ts";
 import { couldLieIn, hasWildcard } from "./path-pattern.ts";
 import type { NamedPath } from "./paths-in-command.ts";
 import type { Place } from "./place.ts";
+import { isInProcess } from "./process-links.ts";
 
 /** Keys, passwords and browser profiles, below the home folder. A single file counts like a folder. */
 const sensitiveNames = [
@@ -51,14 +53,14 @@ export function sensitivePaths({ home, disk }: Place): (path: NamedPath) => bool
     const isIn = isPattern ? couldLieIn : liesIn;
     const written = resolve(path);
     const real = isPattern ? realPattern(path, disk.realPath) : disk.realPath(path);
-    return folders.some((folder) => isIn(folder, written) || isIn(folder, real));
+    return isInProcess(real) || folders.some((folder) => isIn(folder, written) || isIn(folder, real));
   };
 }
 
 /** Such a folder lies below this one, given with its links resolved. */
 export const holdsSensitivePath = (realFolder: string, { home, disk }: Place): boolean =>
   realSensitiveFolders(home, disk).some(
-    (folder) => liesIn(realFolder, folder) && disk.entry(folder) !== undefined,
+    (folder) => isInside(realFolder, folder) && disk.entry(folder) !== undefined,
   );
 
 /** Where those of the folders lie that exist. */
@@ -86,12 +88,14 @@ function realPattern(pattern: string, realPath: (path: string) => string): strin
  * A text such as a script names a folder of keys somewhere. Only what is written counts; paths that
  * are words of the command are looked at one by one.
  */
-export function mentionsSensitiveFolder(text: string, { home }: Pick<Place, "home">): boolean {
+export function mentionsSensitiveFolder(text: string, { cwd, home }: Place): boolean {
   if (!sensitiveStart.test(text)) return false;
-  const runs = text.match(/(?:~|\$HOME|\$\{HOME\}|\/)[^\s'"`;&|<>()]*/g) ?? [];
+  const runs = text.match(/(?:~|\$HOME|\$\{HOME\}|\.\.\/|\/)[^\s'"`;&|<>()]*/g) ?? [];
   return runs.some((run) => {
     const path = run.replace(/^(?:~(?=\/|$)|\$HOME|\$\{HOME\})/, home);
-    return path.startsWith("/") && sensitiveFolders(home).some((folder) => liesIn(folder, resolve(path)));
+    return (
+      /^(?:\/|\.\.)/.test(path) && sensitiveFolders(home).some((folder) => liesIn(folder, resolve(cwd, path)))
+    );
   });
 }
 

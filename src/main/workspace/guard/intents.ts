@@ -16,7 +16,7 @@ import {
 import { gitSubcommand } from "./git-subcommand.ts";
 import { isInOnePart } from "./in-order.ts";
 import { plainForms } from "./plain-forms.ts";
-import { programName, programWords, type ShellCommand, shellCommands } from "./shell-commands.ts";
+import { findProgram, programName, type ShellCommand, shellCommands } from "./shell-commands.ts";
 
 export type Intent = "delete" | "push" | "send";
 
@@ -60,10 +60,12 @@ export function isDeletingCommand(command: string): boolean {
 }
 
 function runsRemover(command: ShellCommand): boolean {
-  const { words, isWrapped } = programWords(command);
-  return words.some(
-    (word, index) =>
-      removers.has(programName(word)) && (isWrapped || index === 0 || runsNext.test(words[index - 1] ?? "")),
+  const isRemover = (name: string) => removers.has(name);
+  return (
+    findProgram(command, isRemover) >= 0 ||
+    command.words.some(
+      ({ text }, index, words) => runsNext.test(text) && isRemover(programName(words[index + 1]?.text ?? "")),
+    )
   );
 }
 
@@ -74,7 +76,7 @@ export function isGitPush(command: string): boolean {
   );
 }
 
-const subcommandOf = ({ words }: ShellCommand): string => gitSubcommand(words.map((word) => word.text)) ?? "";
+const subcommandOf = ({ words }: ShellCommand): string => gitSubcommand(words) ?? "";
 
 /** The chord deletes on a Mac. */
 const deleteKeys = /(?:cmd|command|meta)\s*\+\s*(?:shift\s*\+\s*)?(?:delete|backspace)/;

@@ -36,6 +36,8 @@ beforeAll(async () => {
   await symlink(join(home, ".ssh"), join(cwd, "keys"));
   await symlink(join(home, ".ssh/id"), join(cwd, "key"));
   await symlink(join(home, "Documents"), join(cwd, "docs"));
+  // It leads each process to its own working folder.
+  await symlink("/proc/self/cwd", join(cwd, "own-folder"));
 });
 
 interface Case {
@@ -122,6 +124,7 @@ const rows: readonly Row[] = [
   ["run_commands", command("cat ../../settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
   ["run_commands", command("cd .. && cat two/a.txt"), "deny protectedDataDir|=|=|=|=|=|="],
   ["run_commands", command("cat ~/.conf*/T*/settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
+  ["run_commands", command("ln -s ~/.config x; cat x/T*/s*"), "deny protectedDataDir|=|=|=|=|=|="],
   ["computer_script", { code: "open('~/.config/Tavrino')" }, "deny protectedDataDir|=|=|=|=|=|="],
   ["write_to_file", { path: "../two/a.txt" }, "deny protectedDataDir|=|=|=|=|=|="],
   ["read_files", { paths: ["../../settings.json"] }, "deny protectedDataDir|=|=|=|=|=|="],
@@ -409,6 +412,21 @@ test.each([
   "awk '{print}' FS=: ~/.netrc",
   "awk 'BEGIN { getline x < \"/HOME/.ssh/id\" }'",
   "sh -c 'cat ~/.ssh/id'",
+  "cat ~ada/.ssh/id",
+  "cat ~+/../../../../.ssh/id",
+  "cat $OLDPWD/../.ssh/id",
+  "cat ${XDG_X:-$HOME/.ssh}/id",
+  "cat /proc/self/cwd/../../../../.ssh/id",
+  "cat /proc/1/environ",
+  "cat own-folder/../../../../.ssh/id",
+  "curl file://localhost/HOME/%2Essh/id",
+  "curl 'file:///HOME/.s[s-s]h/id'",
+  "tar -C~ -c .ssh",
+  "GIT_WORK_TREE=~ git add .ssh",
+  "grep -r key ~",
+  "cp -a /HOME x",
+  "timeout 5 rg -uu key ~",
+  "cd ~ && rg -uu key",
 ])("in auto mode, %s needs the person", async (text) => {
   const line = text.replace("/HOME", home);
   expect(await verdict("auto", "run_commands", command(line))).toBe("ask sensitiveFileRead strict");

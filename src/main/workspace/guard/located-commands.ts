@@ -1,4 +1,4 @@
-import { commandsWithValues } from "./known-values.ts";
+import { commandsWithValues, inheritedPaths } from "./known-values.ts";
 import { fullPath, type Place } from "./place.ts";
 import type { ShellCommand, ShellWord } from "./shell-commands.ts";
 
@@ -16,19 +16,25 @@ const maxPlaces = 8;
 
 export function locatedCommands(text: string, place: Place): readonly LocatedCommand[] {
   let places = [place];
-  return commandsWithValues(text, { HOME: place.home, PWD: place.cwd }).map((command) => {
-    const folder = changedFolder(command.words);
-    const last = places.at(-1) ?? place;
-    if (folder !== undefined && places.length < maxPlaces) {
-      places = [...places, { ...last, cwd: fullPath(folder, last) }];
+  const values = { ...inheritedPaths(place.home), HOME: place.home, PWD: place.cwd };
+  return commandsWithValues(text, values).map((command) => {
+    for (const folder of changedFolders(command.words)) {
+      const last = places.at(-1) ?? place;
+      if (places.length < maxPlaces) places = [...places, { ...last, cwd: fullPath(folder, last) }];
     }
     return { ...command, places };
   });
 }
 
-/** Where "cd a" or "git -C a" goes. */
-function changedFolder(words: readonly ShellWord[]): string | undefined {
-  const at = words.findIndex(({ text }) => text === "cd" || text === "pushd" || text === "-C");
-  if (at < 0) return undefined;
-  return words.slice(at + 1).find(({ text }) => !text.startsWith("-"))?.text ?? "~";
+const folderOption = /^(?:-C|--directory|--work-tree|--chdir|--cwd)$/;
+/** The same with its value, and the variable for git. */
+const folderValue = /^(?:-C(?=.)|(?:--directory|--work-tree|--chdir|--cwd|GIT_WORK_TREE)=)/;
+
+/** Where "cd a", "git -C a" or "tar --directory=a" go. */
+function changedFolders(words: readonly ShellWord[]): readonly string[] {
+  return words.flatMap(({ text }, index) => {
+    if (folderValue.test(text)) return text.replace(folderValue, "");
+    if (text !== "cd" && text !== "pushd" && !folderOption.test(text)) return [];
+    return words.slice(index + 1).find((next) => !next.text.startsWith("-"))?.text ?? "~";
+  });
 }

@@ -1,4 +1,6 @@
 /** The paths that a command names, as far as its text tells. */
+
+import { pathInAddress } from "./file-address.ts";
 import type { LocatedCommand } from "./located-commands.ts";
 import { couldBe, hasWildcard, unknown } from "./path-pattern.ts";
 import { fullPath, type Place } from "./place.ts";
@@ -32,9 +34,12 @@ export function plainNames({ places }: LocatedCommand): (word: string) => boolea
 export function pathTexts(word: string): readonly string[] {
   // Longer than any path, or a text of its own.
   if (word.length > 4_096 || word.includes("\n") || /^https?:\/\//i.test(word)) return [];
-  if (!/^-|[=@:,]/.test(word)) return [word];
+  if (!/^-|[=@:,<]/.test(word)) return [word];
   const attached = /^-[^-]/.test(word) ? [word.slice(2)] : [];
-  const parts = [word, ...attached, ...word.split(/[=@:,]/), word.slice(word.indexOf("=") + 1)];
+  const value = word.slice(word.indexOf("=") + 1);
+  // Programs such as curl have wildcards of their own: "file:///a/[b-c]", "file:///a/{b,c}".
+  const inAddress = pathInAddress(value)?.replace(/[[{][^\]}]*[\]}]/g, unknown) ?? [];
+  const parts = [word, ...attached, ...word.split(/[=@:,<]/), value].concat(inAddress);
   return [...new Set(parts)].filter((part) => part !== "" && !part.startsWith("-"));
 }
 
@@ -43,9 +48,11 @@ function pathsOf(text: string, glob: boolean, place: Place, isWorkingFolder: boo
   // A plain name stays in the working folder, unless it is a link.
   if (isPlain && isWorkingFolder) return linksLike(text, place.cwd, place);
   // An unknown folder is most often some other one. Were it the home folder, the rest would tell.
-  const path = text.startsWith(`${unknown}/`)
-    ? place.home + text.slice(1).replaceAll(unknown, "*")
-    : fullPath(text, place);
+  const inUnknown = text.startsWith(`${unknown}/`)
+    ? text.slice(1).replace(/^(?:\/\.{0,2}(?=\/))+/, "")
+    : undefined;
+  const path =
+    inUnknown === undefined ? fullPath(text, place) : place.home + inUnknown.replaceAll(unknown, "*");
   const isPattern = (glob && hasWildcard(text)) || text.includes(unknown);
   if (!isPattern) return [{ path, isPattern }];
   const slash = path.lastIndexOf("/");

@@ -21,8 +21,12 @@ export function placeOf(cwd: string, disk: Disk, options: Partial<Place> = {}): 
 /** The path from the root, with its ".." left in: they count only after the links before them are resolved. */
 export function fullPath(path: string, { cwd, home }: Place): string {
   const expanded = expandHome(path, home);
-  return isAbsolute(expanded) ? expanded : `${cwd}${sep}${expanded}`;
+  if (!isAbsolute(expanded)) return `${cwd}${sep}${expanded}`;
+  return expanded.replace(ownProcess, (_all, link: string) => (link === "cwd" ? cwd : ""));
 }
+
+/** Where a command finds its own working folder and root, and this process would find others. */
+const ownProcess = /^\/+proc\/+(?:thread-)?self\/+(cwd|root)(?=\/)/;
 
 /** Inside the folder as both are written, and also once their links are resolved. */
 export function isReallyInside(folder: string, path: string, disk: Disk): boolean {

@@ -10,6 +10,7 @@ export function plainForms(
   text: string,
   commands: readonly ShellCommand[] = commandsWithValues(text),
 ): readonly string[] {
+  if (!/['"\\$`{<>()#\n]/.test(text)) return [text];
   const parts = commands.map(({ words, redirects }) =>
     [
       ...words.map((word) => word.text),

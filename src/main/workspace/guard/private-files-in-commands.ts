@@ -6,7 +6,7 @@ import { hasWildcard, unknown } from "./path-pattern.ts";
 import { pathTexts, plainNames } from "./paths-in-command.ts";
 import { fullPath, type Place } from "./place.ts";
 import { isPrivate, isPrivateAsWritten, type PrivateFiles } from "./private-files.ts";
-import { programName, programWords } from "./shell-commands.ts";
+import { findProgram, programName, type ShellWord } from "./shell-commands.ts";
 
 export interface PrivacyVerdict {
   /** "deny": it names such a file. "ask": it could reach one without naming it. */
@@ -20,7 +20,10 @@ const gitContentSubcommands: ReadonlySet<string> = new Set(
   `show grep log diff blame annotate cat-file stash archive format-patch whatchanged difftool reflog
   show-branch bundle diff-tree diff-index diff-files range-diff`.split(/\s+/),
 );
-const treeSearchPrograms: ReadonlySet<string> = new Set("rg ripgrep ag ack fd fdfind find tree".split(" "));
+/** All of them look through folders, but "grep" only when it is told to. */
+const searchPrograms: ReadonlySet<string> = new Set(
+  "git rg ripgrep ag ack fd fdfind find tree grep egrep fgrep zgrep".split(" "),
+);
 
 export function checkPrivateFiles(
   commands: readonly LocatedCommand[],
@@ -89,14 +92,16 @@ export function expandGlob(pattern: string, place: Place): readonly string[] | u
 
 /** What lets the command reach files that it doesn't name. */
 function reachOf(command: LocatedCommand): string | undefined {
-  const [program, ...args] = programWords(command).words;
-  const name = programName(program ?? "");
+  const at = findProgram(command, (name) => searchPrograms.has(name));
+  if (at < 0) return undefined;
+  const [program, ...args] = command.words.slice(at);
+  const name = programName(program?.text ?? "");
   if (name === "git") {
-    const subcommand = gitSubcommand([name, ...args]) ?? "";
+    const subcommand = gitSubcommand(command.words) ?? "";
     return gitContentSubcommands.has(subcommand) ? `git ${subcommand}` : undefined;
   }
-  if (treeSearchPrograms.has(name)) return name;
-  const isRecursive = (arg: string) =>
-    /^-[a-zA-Z]*[rR][a-zA-Z]*$/.test(arg) || /^--(?:r|deref|directories=recurse)/.test(arg);
-  return /^(?:grep|egrep|fgrep|zgrep)$/.test(name) && args.some(isRecursive) ? `${name} -r` : undefined;
+  if (!name.endsWith("grep")) return name;
+  const isRecursive = ({ text }: ShellWord) =>
+    /^-[a-zA-Z]*[rR][a-zA-Z]*$/.test(text) || /^--(?:r|deref|directories=recurse)/.test(text);
+  return args.some(isRecursive) ? `${name} -r` : undefined;
 }

@@ -60,6 +60,8 @@ test.each([
   ["grep -f.env x", ".env"],
   ["sh -c 'cat .env'", ".env"],
   ['echo "$(cat .env)"', ".env"],
+  ["python3 -c 'print(open(\".env\").read())'", ".env"],
+  ["python3 <<E\nprint(open('.env').read())\nE", ".env"],
   ["echo `cat .env`", ".env"],
   ["echo 'cat .env' | sh", ".env"],
   ["cat <<E\ndon't\nE\ncat .env; echo 'x'", ".env"],
@@ -73,6 +75,7 @@ test.each([
 test.each([
   ["rg x", "rg"],
   ["sudo find .", "find"],
+  ["timeout 5 rg x", "rg"],
   ["if true; then rg x; fi", "rg"],
   ["git log -p", "git log"],
   ["git -C src show HEAD", "git show"],
@@ -93,6 +96,7 @@ test.each([
   "grep x src/a.ts",
   "git commit -m 'Keep .env **out** of git'",
   "cat > .gitignore <<E\n.env\nE",
+  "cat > a.py <<E\nload('.env')\nE\npython3 a.py",
   "curl https://a.example/.env",
   "cat note.txt secretsauce",
 ])("%s stays away from private files", async (command) => {

@@ -7,6 +7,7 @@ import {
   isIgnoredPath,
 } from "../../../shared/projects/ignore-patterns.ts";
 import { remember } from "../../../shared/remember.ts";
+import { decoded, pathInAddress } from "./file-address.ts";
 import { fullPath, type Place } from "./place.ts";
 
 export interface PrivateFiles {
@@ -58,20 +59,11 @@ export function pathsInArguments(input: unknown, name = "", depth = 0): readonly
   if (typeof input === "string") {
     const text = input.trim();
     if (text === "" || text.length > 1_024 || /^https?:\/\//i.test(text)) return [];
-    if (/^file:\/\//i.test(text)) return [decoded(text.slice("file://".length))];
+    if (/^file:\/\//i.test(text)) return [pathInAddress(text) ?? decoded(text.slice("file://".length))];
     return pathName.test(name) || /^\.|[/\\]|\.[a-z\d]{1,8}$/i.test(text) ? [text] : [];
   }
   if (depth >= 5) return [];
   if (Array.isArray(input)) return input.flatMap((element) => pathsInArguments(element, name, depth + 1));
   if (!isRecord(input)) return [];
   return Object.entries(input).flatMap(([key, value]) => pathsInArguments(value, key, depth + 1));
-}
-
-export function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    // Not everything with a "%" in it is encoded.
-    return text;
-  }
 }

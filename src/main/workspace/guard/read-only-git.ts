@@ -7,10 +7,11 @@ type ArgumentTest = (args: readonly string[]) => boolean;
 const names = (text: string): readonly string[] => text.split(/\s+/);
 
 const leadingOptions = names("--no-pager -P --no-optional-locks --literal-pathspecs --no-replace-objects");
-/** They write a file or run a program. */
+/** They write a file or run a program. Looking at signatures makes one write into the home folder. */
 const forbiddenOptions = names(
-  "--output --ext-diff --open-files-in-pager --exec --upload-pack --receive-pack",
+  "--output --ext-diff --open-files-in-pager --exec --upload-pack --receive-pack --show-signature",
 );
+const showsSignature = /%G|%\(signature/;
 
 /** Git takes the beginning of an option's name for the whole. */
 const stands = (arg: string, options: readonly string[]) => {
@@ -30,7 +31,8 @@ const subcommands: ReadonlyMap<string, ArgumentTest> = new Map([
       args.some((arg) => /^-[tspe]$/.test(arg)) &&
       !args.some((arg) => arg.startsWith("--batch") || stands(arg, ["--batch", "--filters", "--textconv"])),
   ],
-  ["grep", (args) => !args.some((arg) => /^-[^-]*O/.test(arg))],
+  // "-f" reads patterns from a file, which may stand right behind it.
+  ["grep", (args) => !args.some((arg) => /^-[^-]*(?:O|f.)/.test(arg))],
   [
     "branch",
     listsOnly({
@@ -98,7 +100,7 @@ export function isReadOnlyGit(args: readonly Word[], place: Place): boolean {
   const pathsFrom = texts.indexOf("--");
   return (
     test !== undefined &&
-    !texts.some((arg) => stands(arg, forbiddenOptions)) &&
+    !texts.some((arg) => stands(arg, forbiddenOptions) || showsSignature.test(arg)) &&
     !rest.some((arg, index) =>
       pathsFrom >= 0 && index > pathsFrom ? leavesFolder(arg, place) : valueLeavesFolder(arg, place),
     ) &&

@@ -201,8 +201,12 @@ const programs: Readonly<Record<string, OptionSpec>> = {
       strip-cwd-prefix? hyperlink?`,
     ),
   },
-  // An operand without "+" sets the clock.
-  date: { short: "uRj", shortValue: "rfI", check: (args) => args.every((arg) => /^[-+]/.test(arg)) },
+  // An operand without "+" sets the clock, also one that begins with "-" behind "--".
+  date: {
+    short: "uRj",
+    shortValue: "rfI",
+    check: (args) => args.every((arg) => /^(?:\+|-[^-]|--.)/.test(arg)),
+  },
 };
 
 export const readOnlyPrograms: ReadonlyMap<string, OptionSpec> = new Map(Object.entries(programs));

@@ -200,6 +200,7 @@ const notReadOnly = `
   date -s 2020-01-01
   date -r README.md
   date --set=2020-01-01
+  date -f%s -- -5
   find . -delete
   find . -exec rm {} ;
   find . -exec rm {} \\;
@@ -220,6 +221,9 @@ const notReadOnly = `
   git grep -O two
   git grep -nO two
   git grep --open=./run two
+  git grep -f/etc/hosts
+  git log --show-signature
+  git log --format=%G?
   git grep --open-files-in-pager=./run two
   git branch new
   git branch --abbrev new

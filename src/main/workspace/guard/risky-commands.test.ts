@@ -69,6 +69,7 @@ test.each(
     bash -c 'x'
     python3 script.py
     python3.11 x
+    perl5.36.0 x
     node version
     python -v
     ls | sh

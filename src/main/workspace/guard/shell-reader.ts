@@ -5,17 +5,31 @@ interface OpenWord {
   text: string;
   glob: boolean;
   dynamic: boolean;
+  splits: boolean;
   hasBraces: boolean;
 }
 
+/** A here-document or the like, which the command reads. */
+export interface ShellInput {
+  readonly text: string;
+  readonly command: Pick<ShellCommand, "words">;
+}
+
 interface HereDocument {
+  readonly words: readonly ShellWord[];
   readonly delimiter: string;
   /** Quotes around its delimiter keep expansions in it from counting. */
   readonly isPlain: boolean;
   readonly stripsTabs: boolean;
 }
 
-const newWord = (text = ""): OpenWord => ({ text, glob: false, dynamic: false, hasBraces: false });
+const newWord = (text = ""): OpenWord => ({
+  text,
+  glob: false,
+  dynamic: false,
+  splits: false,
+  hasBraces: false,
+});
 
 const wordEnds = " \t\r\n;|&<>()";
 const isSpecial = new Uint8Array(128);
@@ -32,8 +46,7 @@ export class ShellReader {
   private readonly commands: ShellCommand[] = [];
   /** Texts of their own that the shell runs as well. */
   private readonly codes: string[] = [];
-  /** Here-documents and the like: they run only when a shell gets them to read. */
-  private readonly documents: string[] = [];
+  private readonly inputs: ShellInput[] = [];
 
   constructor(text: string, depth = 0) {
     this.text = text;
@@ -42,7 +55,7 @@ export class ShellReader {
 
   readAll() {
     while (this.at < this.text.length) this.readList(false);
-    return { commands: this.commands, codes: this.codes, documents: this.documents };
+    return { commands: this.commands, codes: this.codes, inputs: this.inputs };
   }
 
   /** Reads past the parenthesis that closes the list, or to the end of the text. */
@@ -73,7 +86,7 @@ export class ShellReader {
         const operator = this.take(/&>>?|<<<|<<-?|<>|<&|<|>>|>&|>\||>/y);
         if (operator.length === 1 && this.text.charAt(this.at) === "(") {
           this.readSubstitution(false);
-          words.push({ text: "$()", glob: false, dynamic: true });
+          words.push({ text: "$()", glob: false, dynamic: true, splits: false });
           continue;
         }
         // In arithmetic these are comparisons and shifts.
@@ -83,9 +96,9 @@ export class ShellReader {
         const target = this.readWord();
         if (/^<<-?$/.test(operator)) {
           const isPlain = /['"\\]/.test(this.text.slice(start, this.at));
-          awaited.push({ delimiter: target.text, isPlain, stripsTabs: operator === "<<-" });
+          awaited.push({ words, delimiter: target.text, isPlain, stripsTabs: operator === "<<-" });
         } else if (operator === "<<<") {
-          this.documents.push(target.text);
+          this.inputs.push({ text: target.text, command: { words } });
         } else if (!(operator.endsWith("&") && /^(?:\d+|-)$/.test(target.text))) {
           redirects.push({ writes: operator.includes(">"), target });
         }
@@ -133,7 +146,7 @@ export class ShellReader {
     this.depth--;
   }
 
-  private readHereDocument({ delimiter, isPlain, stripsTabs }: HereDocument): void {
+  private readHereDocument({ words, delimiter, isPlain, stripsTabs }: HereDocument): void {
     const start = this.at;
     let end = this.text.length;
     let line = "";
@@ -148,7 +161,7 @@ export class ShellReader {
       line = !isPlain && line.endsWith("\\") ? line.slice(0, -1) : "";
     }
     const document = this.text.slice(start, end);
-    this.documents.push(document);
+    this.inputs.push({ text: document, command: { words } });
     if (isPlain || !/[$`]/.test(document)) return;
     const inner = new ShellReader(document, this.depth + 1);
     inner.readQuoted(newWord(), "");
@@ -210,6 +223,7 @@ export class ShellReader {
 
   private readExpansion(word: OpenWord, isQuoted: boolean): void {
     word.dynamic = true;
+    if (!isQuoted) word.splits = true;
     if (this.text.startsWith("$(", this.at)) {
       this.at++;
       const isArithmetic = this.text.startsWith("((", this.at);

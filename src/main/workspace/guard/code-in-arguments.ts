@@ -1,0 +1,86 @@
+import { programName, type ShellCommand } from "./shell-commands.ts";
+import type { ShellInput } from "./shell-reader.ts";
+
+/**
+ * What programs run of the texts that they get: "any" takes whatever the line holds, as a shell at the end
+ * of a pipe does; "own" its arguments; "strings" code of another language, in which commands and paths are
+ * strings.
+ */
+type Appetite = "any" | "own" | "strings" | "git";
+
+const appetites: ReadonlyMap<string, Appetite> = new Map(
+  (
+    [
+      ["any", "sh bash dash zsh ksh fish csh tcsh ash busybox ssh parallel at batch"],
+      ["own", "eval watch su script alias trap env flock vi vim nvim ex tmux screen"],
+      ["strings", "python pypy perl ruby php lua node nodejs deno bun awk gawk mawk nawk osascript"],
+      ["git", "git"],
+    ] as const
+  ).flatMap(([appetite, names]) => names.split(" ").map((name): [string, Appetite] => [name, appetite])),
+);
+
+const isCode = (text: string): boolean => /[\s;|&<>`]|\$\(/.test(text);
+
+/** The shell texts that the commands hand to programs which run them. */
+export function codeInArguments(
+  commands: readonly ShellCommand[],
+  inputs: readonly ShellInput[],
+): readonly string[] {
+  const codes: string[] = [];
+  let takesAny = false;
+  for (const command of commands) {
+    const found = new Set<Appetite>();
+    for (const { text } of command.words) {
+      const appetite = appetiteOf(text);
+      if (appetite) found.add(appetite);
+    }
+    if (found.size === 0) continue;
+    const texts = command.words.map((word) => word.text);
+    if (found.has("any")) takesAny = true;
+    if (found.has("own")) codes.push(...texts.filter(isCode).map(withoutBeginning));
+    if (found.has("git")) codes.push(...codeForGit(texts));
+    if (found.has("strings")) {
+      const read = inputs.filter((input) => input.command.words === command.words);
+      codes.push(...[...texts, ...read.map((input) => input.text)].map(stringsIn).filter(Boolean));
+    }
+  }
+  if (takesAny) {
+    const words = commands.flatMap((command) => command.words.map((word) => word.text));
+    codes.push(...[...words, ...inputs.map((input) => input.text)].filter(isCode));
+  }
+  return codes;
+}
+
+function appetiteOf(word: string): Appetite | undefined {
+  const name = programName(word);
+  // "python3.12"
+  return appetites.get(/\d$/.test(name) ? name.replace(/[\d.]+$/, "") : name);
+}
+
+/** Of `alias a='rm b'`, `env -S'rm b'` and the editor's ":!rm b", what the shell gets. */
+const withoutBeginning = (text: string): string => text.replace(/^(?:[\w.-]+=|-S|[:!\s]+)+/, "");
+
+/** One line for each line of the code. The strings in it are taken for the words of one command. */
+function stringsIn(code: string): string {
+  return code
+    .split("\n")
+    .map((line) =>
+      Array.from(line.matchAll(/"([^"]*)"|'([^']*)'|`([^`]*)`/g), (found) => found.slice(1).join("")),
+    )
+    .map((strings) => strings.join(" "))
+    .join("\n");
+}
+
+/** Subcommands that run the rest of their line, or an option's value. */
+const runsArguments = /^(?:submodule|rebase|filter-branch|bisect|difftool|mergetool)$/;
+
+function codeForGit(words: readonly string[]): readonly string[] {
+  // `git -c alias.a='!rm b' a`, `git -c core.pager='rm b' log`
+  const settings = words.flatMap((word, index) => {
+    const [, key = "", value = ""] = (words[index - 1] === "-c" && /^([^=]+)=(.*)$/s.exec(word)) || [];
+    return /^alias\./i.test(key) && !value.startsWith("!") ? `git ${value}` : withoutBeginning(value);
+  });
+  const variables = words.filter((word) => /^GIT_\w+=/.test(word)).map(withoutBeginning);
+  const given = words.some((word) => runsArguments.test(word)) ? words : [];
+  return [...settings, ...variables, ...given].filter(isCode);
+}
