@@ -1,28 +1,26 @@
-import { randomUUID } from "node:crypto";
 import { rm } from "node:fs/promises";
-import { join } from "node:path";
 import { translate } from "../../../shared/texts/translate.ts";
 import { runGitChecked } from "../../workspace/git/run-git.ts";
 import { toNames, toPath } from "./file-names.ts";
+import { joinHistory } from "./join-history.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 
 /**
  * Gives a fresh copy of the project the files of a snapshot. Those that came with its commit and were gone when
- * the snapshot was taken go there, too. What has been put into the copy since stays.
+ * the snapshot was taken go there, too. What has been put into the copy since stays. To be called in the turn of
+ * the copy's store.
  */
-export async function copySnapshot(store: SnapshotStore, id: string, destination: string): Promise<void> {
-  const commit = await store.findCommit(id);
+export async function copySnapshot(from: SnapshotStore, id: string, to: SnapshotStore): Promise<void> {
+  const commit = await from.findCommit(id);
   if (!commit) throw new Error(translate("core.snapshots.materializeFailed"));
-  const index = join(store.gitDir, `index-${randomUUID()}`);
-  const git = (...args: readonly string[]) =>
-    runGitChecked(destination, args, store.withOwn({ env: { GIT_INDEX_FILE: index } }));
-  try {
-    await git("read-tree", commit);
-    await git("checkout-index", "--all", "--force");
-    const others = toNames(await git("ls-files", "--others", "--exclude-standard", "-z"));
-    const committed = new Set(toNames(await runGitChecked(destination, ["ls-files", "-z"])));
-    for (const name of others) if (committed.has(name)) await rm(toPath(destination, name));
-  } finally {
-    await rm(index, { force: true });
-  }
+  await joinHistory(from, to);
+  await to.git(["read-tree", commit]);
+  // Most files are the same already. Looking at them takes less time than writing them anew.
+  await to.find(["update-index", "-q", "--refresh"]);
+  const others = await to.git(["diff-files", "--name-only", "-z"]);
+  await to.git(["checkout-index", "--force", "--index", "-z", "--stdin"], { input: others });
+
+  const added = toNames(await to.git(["ls-files", "--others", "--exclude-standard", "-z"]));
+  const committed = new Set(toNames(await runGitChecked(to.folder, ["ls-files", "-z"])));
+  for (const name of added) if (committed.has(name)) await rm(toPath(to.folder, name));
 }

@@ -6,7 +6,8 @@ import type { SnapshotStore } from "./snapshot-store.ts";
  */
 export async function joinHistory(from: SnapshotStore, to: SnapshotStore): Promise<void> {
   const theirs = await from.findCommit("HEAD");
-  if (!theirs) return;
+  const isKnown = theirs && (await to.find(["merge-base", "--is-ancestor", theirs, "HEAD"])) !== undefined;
+  if (!theirs || isKnown) return;
   await to.git(["fetch", "--quiet", "--no-tags", "--no-write-fetch-head", from.gitDir, "HEAD"], {
     settings: { "protocol.file.allow": "always" },
   });

@@ -75,7 +75,8 @@ export class Snapshots implements FolderSnapshots {
   }
 
   async copyTo(folder: string, id: string, destination: string): Promise<void> {
-    await copySnapshot(await this.open(folder), id, destination);
+    const [from, to] = await Promise.all([this.open(folder), this.open(destination)]);
+    await to.inTurn(() => copySnapshot(from, id, to));
   }
 
   /** For a task that moves: what it did in the one folder, and in those before it, can be undone in the other. */
