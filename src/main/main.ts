@@ -80,6 +80,7 @@ const desktop = await openDesktop({
     grantedPermissions: ["audio", "notifications", "clipboard-write"],
   },
   onSecondStart: () => windows.showAnyWindow(),
+  ...(isPackaged && { startCommand: [process.execPath, import.meta.filename] }),
   prepareData({ applicationData, userData }) {
     if (ownDataFolder) return;
     const { from, copied, error } = migrateLegacyDataFolder(applicationData, userData);
