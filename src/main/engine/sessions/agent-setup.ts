@@ -1,5 +1,6 @@
 import type { AgentHooks, AgentSetup } from "../../../agent/agent.ts";
 import { createBuiltInTools } from "../../../agent/tools/built-in-tools.ts";
+import { readTools, searchTools } from "../../../shared/threads/tool-names.ts";
 import type { AgentSession } from "../agent-session.ts";
 import { compactSession } from "../compaction/compact-session.ts";
 import type { EngineContext } from "../engine-context.ts";
@@ -35,8 +36,8 @@ export function agentHooks(
   return {
     ...ownHooks,
     async beforeTool(call) {
-      // Before anything changes in the folder, its state has to be kept.
-      await thread.recording;
+      // Before anything changes in the folder, its state has to be kept. That of a new, large one takes a while.
+      if (!readTools.has(call.toolName) && !searchTools.has(call.toolName)) await thread.recording;
       await ownHooks?.beforeTool?.(call);
     },
     beforeModel({ messages }) {

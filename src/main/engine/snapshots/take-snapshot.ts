@@ -6,6 +6,8 @@ import type { SnapshotStore } from "./snapshot-store.ts";
 
 /** More than this takes longer than anybody waits, and fills the disk. */
 const mostNewBytes = 4 * 1024 ** 3;
+const batchFiles = 50_000;
+const batchBytes = 512 * 1024 ** 2;
 
 export interface Snapshot {
   readonly id: string;
@@ -53,16 +55,41 @@ async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<v
   const size = files.reduce((sum, { status }) => sum + (status?.size ?? 0), 0);
   if (size > mostNewBytes)
     throw new Error(`${Math.round(size / 1024 ** 3)} GB of new files are too much to keep`);
-  await store.git(["update-index", "--add", "--remove", "-z", "--stdin"], {
-    input: toInput(files.filter(({ isReadable }) => isReadable).map(({ name }) => name)),
-    // Larger files are not held in memory.
-    settings: { "core.bigFileThreshold": "16m" },
-  });
+  for (const batch of inBatches(files.filter(({ isReadable }) => isReadable))) {
+    await store.git(["update-index", "--add", "--remove", "-z", "--stdin"], {
+      input: toInput(batch.map(({ name }) => name)),
+      // Larger files are not held in memory.
+      settings: { "core.bigFileThreshold": "16m" },
+    });
+  }
   await notePermissions(store.gitDir, files);
 }
 
-/** What can't be read, an agent has not changed either. */
-async function look(folder: string, name: string) {
+/** Each is done within the time that a call of git may take, and stays done when a later one is not. */
+function inBatches(files: readonly FoundFile[]): readonly (readonly FoundFile[])[] {
+  const batches: FoundFile[][] = [];
+  let bytes = 0;
+  for (const file of files) {
+    const last = batches.at(-1);
+    bytes += file.status?.size ?? 0;
+    if (last && last.length < batchFiles && bytes < batchBytes) {
+      last.push(file);
+    } else {
+      batches.push([file]);
+      bytes = file.status?.size ?? 0;
+    }
+  }
+  return batches;
+}
+
+interface FoundFile {
+  readonly name: string;
+  readonly status?: Stats;
+  /** What can't be read, an agent has not changed either. */
+  readonly isReadable: boolean;
+}
+
+async function look(folder: string, name: string): Promise<FoundFile> {
   const path = toPath(folder, name);
   const status: Stats | undefined = await lstat(path).catch(() => undefined);
   const isPrivate = status?.isFile() && (status.mode & 0o444) !== 0o444;
