@@ -44,6 +44,11 @@ export interface Desktop {
 
   /** Listeners may hold a quit back by answering a promise. Whoever asks again meanwhile waits for the same end. */
   onBeforeQuit(listener: () => Promise<void> | undefined): Unsubscribe;
+  /**
+   * The application was started again; that start has ended, and this one shows itself. It can happen before
+   * there is any window, which then comes by itself.
+   */
+  onSecondStart(listener: () => void): Unsubscribe;
   onAllWindowsClosed(listener: () => void): Unsubscribe;
   /** The page of a window went away for another reason than a clean exit. */
   onPageGone(listener: (window: DesktopWindow, reason: string) => void): Unsubscribe;

@@ -19,8 +19,6 @@ export interface DesktopOptions {
   readonly pages: PageHost;
   /** Called once this is the only running application with this data folder, and before anything is written there. */
   prepareData?(folders: DesktopFolders): void;
-  /** The application was started again; that start has ended, and this one shows itself. */
-  onSecondStart(): void;
   /** Program and arguments that start the application; none while it can't be started by itself. */
   readonly startCommand?: readonly string[];
   /**
@@ -48,12 +46,13 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
   }
 
   let isEnding = false;
+  const secondStart = new Listeners<[]>();
   const instance = await claimSingleInstance({
     name,
     userData: folders.userData,
     env,
     onSecondStart() {
-      if (!isEnding) options.onSecondStart();
+      if (!isEnding) secondStart.tell();
       return !isEnding;
     },
   });
@@ -131,6 +130,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     pickPaths: withoutDialogs,
     pickSavePath: withoutDialogs,
     onBeforeQuit: (listener) => quitting.onBefore(listener),
+    onSecondStart: (listener) => secondStart.add(listener),
     onAllWindowsClosed: (listener) => allWindowsClosed.add(listener),
     onPageGone: (listener) => pageGone.add(listener),
     quit: quitting.quit,

@@ -47,6 +47,7 @@ export class StandInDesktop implements Desktop {
   private readonly picks: (readonly string[])[] = [];
   private readonly schemeListeners = new Listeners();
   private readonly quitListeners = new Listeners<[], Promise<void> | undefined>();
+  private readonly startListeners = new Listeners();
   private readonly closedListeners = new Listeners();
   private readonly goneListeners = new Listeners<[DesktopWindow, string]>();
 
@@ -228,6 +229,7 @@ export class StandInDesktop implements Desktop {
   }
 
   onBeforeQuit = this.quitListeners.add;
+  onSecondStart = this.startListeners.add;
   onAllWindowsClosed = this.closedListeners.add;
   onPageGone = this.goneListeners.add;
 

@@ -79,7 +79,6 @@ const desktop = await openDesktop({
     bridgeScript: bridgeScript(await readFile(join(buildFolder, "bridge.js"), "utf8")),
     grantedPermissions: ["audio", "notifications", "clipboard-write"],
   },
-  onSecondStart: () => windows.showAnyWindow(),
   ...(isPackaged && { startCommand: [process.execPath, import.meta.filename] }),
   prepareData({ applicationData, userData }) {
     if (ownDataFolder) return;
@@ -139,6 +138,7 @@ const windows = new Windows({
   onPageEnd: (window) => terminals.killAllOf(window.id),
 });
 desktop.colourScheme.onChange(() => windows.refreshQuickWindowBackground());
+desktop.onSecondStart(() => windows.showAnyWindow());
 desktop.onAllWindowsClosed(() => {
   if (platform !== "darwin") void desktop.quit();
 });
