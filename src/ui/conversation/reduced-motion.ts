@@ -1,4 +1,7 @@
+let ofSystem: MediaQueryList | undefined;
+
 /** The person has asked for less motion, in the system or in the application. */
-export const prefersReducedMotion = (): boolean =>
-  matchMedia("(prefers-reduced-motion: reduce)").matches ||
-  document.documentElement.classList.contains("motion-reduce");
+export function prefersReducedMotion(): boolean {
+  ofSystem ??= matchMedia("(prefers-reduced-motion: reduce)");
+  return ofSystem.matches || document.documentElement.classList.contains("motion-reduce");
+}

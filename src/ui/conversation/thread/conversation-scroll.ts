@@ -93,10 +93,11 @@ export class ConversationScroll {
 
   /** After each time that the rows were put on the page, before the person sees them. */
   afterRender(rows: Rows): void {
-    const hasChanged = rows !== this.rows;
+    // Rows that merely grow report that themselves; to measure them here would lay the page out twice.
+    const hasOthers = rows.length !== this.rows.length || rows.at(-1)?.key !== this.rows.at(-1)?.key;
     this.rows = rows;
     this.place();
-    if (hasChanged) this.update();
+    if (hasOthers) this.update();
     this.reachTarget();
   }
 
@@ -237,9 +238,9 @@ export class ConversationScroll {
   }
 
   private firstSeenRow(scroller: HTMLElement): ScrollPosition["row"] {
+    const edge = scroller.getBoundingClientRect().top;
     for (const row of this.list?.querySelectorAll<HTMLElement>("[data-row]") ?? []) {
       const { top, bottom } = row.getBoundingClientRect();
-      const edge = scroller.getBoundingClientRect().top;
       if (bottom > edge) return { key: row.dataset.row ?? "", offset: edge - top };
     }
     return undefined;

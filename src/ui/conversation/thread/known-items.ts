@@ -1,31 +1,35 @@
-import { useMemo, useState } from "react";
+import { useMemo, useRef } from "react";
 import { isRecord } from "../../../shared/is-record.ts";
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 
-/**
- * Every push of a task carries all its items anew. Those that say the same stay the objects that they
- * were, so that only what has changed renders again.
- */
-export function useKnownItems(items: readonly ThreadItem[]): readonly ThreadItem[] {
-  const [known] = useState<{ items: readonly ThreadItem[] }>(() => ({ items: [] }));
-  return useMemo(() => {
-    known.items = keepKnownItems(known.items, items);
-    return known.items;
-  }, [known, items]);
+export interface KnownItems {
+  /** As they came with the last push. */
+  readonly pushed: readonly ThreadItem[];
+  /** The first objects that said the same. */
+  readonly items: readonly ThreadItem[];
 }
 
-export function keepKnownItems(
-  before: readonly ThreadItem[],
-  now: readonly ThreadItem[],
-): readonly ThreadItem[] {
-  let isSame = before.length === now.length;
-  const kept = now.map((item, index) => {
-    const known = before[index];
-    if (known && isSameData(known, item)) return known;
+/**
+ * A push may carry all items of a task anew. Those that say the same stay the objects that they were, so
+ * that only what has changed renders again.
+ */
+export function useKnownItems(items: readonly ThreadItem[]): readonly ThreadItem[] {
+  const known = useRef<KnownItems>({ pushed: [], items: [] });
+  return useMemo(() => {
+    known.current = keepKnownItems(known.current, items);
+    return known.current.items;
+  }, [items]);
+}
+
+export function keepKnownItems(known: KnownItems, pushed: readonly ThreadItem[]): KnownItems {
+  let isSame = known.items.length === pushed.length;
+  const items = pushed.map((item, index) => {
+    const before = known.items[index];
+    if (before && (item === known.pushed[index] || isSameData(before, item))) return before;
     isSame = false;
     return item;
   });
-  return isSame ? before : kept;
+  return { pushed, items: isSame ? known.items : items };
 }
 
 /** Compares what JSON can hold. A field that is undefined counts as absent. */

@@ -102,13 +102,12 @@ test("items are found by what they say, whatever the case", () => {
 });
 
 test("items that say the same stay the same objects", () => {
-  const before = [user("a"), tool("b", { input: { list: [1, { deep: true }] } }), text("c")];
-  expect(keepKnownItems(before, structuredClone(before))).toBe(before);
-  const grown = keepKnownItems(
-    before,
-    structuredClone([before[0], before[1], text("c", { text: "More" })]) as ThreadItem[],
-  );
-  expect(grown.map((item, index) => item === before[index])).toEqual([true, true, false]);
+  const items = [user("a"), tool("b", { input: { list: [1, { deep: true }] } }), text("c")];
+  const known = keepKnownItems({ pushed: items, items }, structuredClone(items));
+  expect(known.items).toBe(items);
+  const [first, second] = known.pushed as readonly [ThreadItem, ThreadItem];
+  const grown = keepKnownItems(known, [first, second, text("c", { text: "More" })]);
+  expect(grown.items.map((item, index) => item === items[index])).toEqual([true, true, false]);
 });
 
 test.each([

@@ -48,32 +48,63 @@ export interface ClusterPart extends StepClass {
 
 type Items = readonly ThreadItem[];
 
+/** Turns are laid out one by one: what belongs to one never joins what belongs to the next. */
 export function buildThreadUnits(items: Items, running: boolean): readonly ThreadUnit[] {
-  const folds = new Map(findStepFolds(items, running).map((group) => [group.indexes[0], group]));
-  const folded = new Set([...folds.values()].flatMap(({ indexes }) => indexes));
   const units: ThreadUnit[] = [];
-  let loose: number[] = [];
-  for (const index of items.keys()) {
-    const group = folds.get(index);
-    if (group) {
-      units.push(...clusterToolRuns(items, loose));
-      units.push({ type: "fold", group, units: clusterToolRuns(items, group.indexes) });
-      loose = [];
-    } else if (!folded.has(index)) {
-      loose.push(index);
-    }
+  let start = 0;
+  for (let end = 1; end <= items.length; end++) {
+    if (end < items.length && items[end]?.kind !== "user") continue;
+    const isInProgress = running && end === items.length;
+    units.push(...unitsOfTurn(items, start, end, isInProgress));
+    start = end;
   }
-  return [...units, ...clusterToolRuns(items, loose)];
+  return units;
 }
 
-/** The turn in progress never folds. */
-export function findStepFolds(items: Items, running: boolean): readonly StepFoldGroup[] {
-  const starts = [...items.keys()].filter((index) => items[index]?.kind === "user");
-  const turns = starts.map((start, turn) => ({ start, end: starts[turn + 1] ?? items.length }));
-  return (running ? turns.slice(0, -1) : turns).flatMap(({ start, end }) => foldOfTurn(items, start, end));
+interface KnownTurn {
+  readonly start: number;
+  readonly items: Items;
+  readonly isInProgress: boolean;
+  readonly units: readonly ThreadUnit[];
 }
 
-function foldOfTurn(items: Items, start: number, end: number): readonly StepFoldGroup[] {
+/** A task is laid out anew at each push, which mostly changes only its last turn. */
+const knownTurns = new WeakMap<ThreadItem, KnownTurn>();
+
+function unitsOfTurn(items: Items, start: number, end: number, isInProgress: boolean): readonly ThreadUnit[] {
+  const first = items[start];
+  if (!first) return [];
+  const known = knownTurns.get(first);
+  const isKnown =
+    known?.start === start &&
+    known.isInProgress === isInProgress &&
+    known.items.length === end - start &&
+    known.items.every((item, index) => item === items[start + index]);
+  if (isKnown) return known.units;
+  const units = layOutTurn(items, start, end, isInProgress);
+  knownTurns.set(first, { start, items: items.slice(start, end), isInProgress, units });
+  return units;
+}
+
+/** The turn in progress never folds, nor does what comes before the first message. */
+function layOutTurn(items: Items, start: number, end: number, isInProgress: boolean): readonly ThreadUnit[] {
+  const canFold = !isInProgress && items[start]?.kind === "user";
+  const group = canFold ? foldOfTurn(items, start, end) : undefined;
+  const indexes = Array.from({ length: end - start }, (_, index) => start + index);
+  if (!group) return clusterToolRuns(items, indexes);
+  const [first = end] = group.indexes;
+  const folded = new Set(group.indexes);
+  return [
+    ...clusterToolRuns(items, indexes.slice(0, first - start)),
+    { type: "fold", group, units: clusterToolRuns(items, group.indexes) },
+    ...clusterToolRuns(
+      items,
+      indexes.slice(first - start).filter((index) => !folded.has(index)),
+    ),
+  ];
+}
+
+function foldOfTurn(items: Items, start: number, end: number): StepFoldGroup | undefined {
   const message = items[start] as UserItem;
   let answer = end - 1;
   while (answer > start && !isAnswer(items[answer])) answer--;
@@ -91,16 +122,14 @@ function foldOfTurn(items: Items, start: number, end: number): readonly StepFold
     indexes.push(index);
     if (item.kind === "tool") tools.push(item);
   }
-  if (tools.length === 0 || (tools.length === 1 && indexes.length < 3)) return [];
-  return [
-    {
-      turnId: message.id,
-      indexes,
-      steps: tools.length,
-      errors: tools.filter(({ status }) => status === "error").length,
-      durationMs: durationOf(message),
-    },
-  ];
+  if (tools.length === 0 || (tools.length === 1 && indexes.length < 3)) return undefined;
+  return {
+    turnId: message.id,
+    indexes,
+    steps: tools.length,
+    errors: tools.filter(({ status }) => status === "error").length,
+    durationMs: durationOf(message),
+  };
 }
 
 const isAnswer = (item: ThreadItem | undefined) => item?.kind === "assistant" && item.text.trim() !== "";
@@ -108,7 +137,7 @@ const isAnswer = (item: ThreadItem | undefined) => item?.kind === "assistant" &&
 const durationOf = ({ at, endedAt }: UserItem): number | null =>
   at !== undefined && endedAt !== undefined && endedAt >= at ? endedAt - at : null;
 
-export function isFoldableStep(item: ThreadItem): boolean {
+function isFoldableStep(item: ThreadItem): boolean {
   switch (item.kind) {
     case "tool":
       return item.status !== "awaiting";
@@ -119,11 +148,11 @@ export function isFoldableStep(item: ThreadItem): boolean {
   }
 }
 
-export const isFinishedToolCall = (item: ThreadItem | undefined): item is ToolItem =>
+const isFinishedToolCall = (item: ThreadItem | undefined): item is ToolItem =>
   item?.kind === "tool" && item.status !== "awaiting" && item.status !== "running";
 
 /** Calls join only when nothing stands between them in the thread itself. */
-export function clusterToolRuns(items: Items, indexes: readonly number[]): readonly SingleUnit[] {
+function clusterToolRuns(items: Items, indexes: readonly number[]): readonly SingleUnit[] {
   const units: SingleUnit[] = [];
   let run: number[] = [];
   const closeRun = () => {
