@@ -23,7 +23,8 @@ export class Application {
   startedAt = 0;
   private readonly command: readonly string[];
   private readonly display: PrivateDisplay;
-  private readonly bus: PrivateBus;
+  /** Where its desktop's services are. */
+  readonly bus: PrivateBus;
   private readonly pickFilePath: string;
   private child: ChildProcess | undefined;
   private browser: Browser | undefined;
