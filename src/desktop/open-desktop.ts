@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { ChromiumShell } from "./chromium/chromium-shell.ts";
 import type { ChromiumWindow } from "./chromium/chromium-window.ts";
+import { createMessageBoxes } from "./chromium/dialogs/message-boxes.ts";
 import { browserVariable, findBrowser } from "./chromium/find-browser.ts";
 import { runMenuAction } from "./chromium/run-menu-action.ts";
 import type { Desktop, DesktopFolders, DesktopWindow, PageHost } from "./desktop.ts";
@@ -126,7 +127,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
       shell.push(windows as Iterable<ChromiumWindow>, message, pushOptions),
     setMenu: (entries) => shell.setMenu(entries),
     setTheme: (theme) => shell.setTheme(theme),
-    showMessage: withoutDialogs,
+    showMessage: createMessageBoxes(shell),
     pickPaths: withoutDialogs,
     pickSavePath: withoutDialogs,
     onBeforeQuit: (listener) => quitting.onBefore(listener),

@@ -126,6 +126,11 @@ export class ChromiumShell {
     for (const window of [...this.windows, ...this.dialogs.keys()]) window.refresh();
   }
 
+  get colourScheme(): "light" | "dark" {
+    if (this.theme !== "system") return this.theme;
+    return this.options.isDarkSystem() ? "dark" : "light";
+  }
+
   /** Ends the browser with all windows. No page is asked. */
   async dispose(): Promise<void> {
     this.isEnding = true;
@@ -134,10 +139,7 @@ export class ChromiumShell {
   }
 
   private readonly services: Pick<WindowOwner, "colourScheme" | "menuKeys" | "onNewWindow"> = {
-    colourScheme: () => {
-      if (this.theme !== "system") return this.theme;
-      return this.options.isDarkSystem() ? "dark" : "light";
-    },
+    colourScheme: () => this.colourScheme,
     menuKeys: () => this.menuKeys,
     onNewWindow: (address) => {
       if (/^https?:\/\//.test(address)) this.options.openAddress(address);

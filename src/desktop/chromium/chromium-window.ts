@@ -128,6 +128,11 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     this.surface?.frame.moveTo(left, top);
   }
 
+  /** For dialogs, which learn from their content how large they have to be. */
+  resize(width: number, height: number): void {
+    this.surface?.frame.resize({ width, height });
+  }
+
   setTitle(title: string): void {
     this.title = title;
     this.surface?.page.tell(new PreparedMessage({ kind: "title", title }));

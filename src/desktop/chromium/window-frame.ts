@@ -31,6 +31,8 @@ const keyboardMs = 100;
 export class WindowFrame {
   private readonly session: DevToolsSession;
   private readonly system: Promise<SystemWindow | undefined>;
+  private readonly owner: WindowFrame | undefined;
+  private readonly screen: Promise<ScreenFacts>;
   private browserWindow: Promise<number>;
   private last: Promise<void>;
 
@@ -46,8 +48,10 @@ export class WindowFrame {
   ) {
     this.session = session;
     this.system = system;
+    this.owner = owner;
+    this.screen = readScreen(session);
     this.browserWindow = session.send("Browser.getWindowForTarget").then(({ windowId }) => windowId);
-    this.last = this.place(readScreen(session), options, owner).catch(ignoreRefusal);
+    this.last = this.place(options).catch(ignoreRefusal);
   }
 
   show(): void {
@@ -86,6 +90,11 @@ export class WindowFrame {
     this.enqueue(() => this.setBounds({ left, top }));
   }
 
+  /** It stays over the middle of its owner or screen. */
+  resize(size: Size): void {
+    this.enqueue(() => this.setSize(size));
+  }
+
   setState(windowState: Protocol.Browser.WindowState): void {
     this.enqueue(() => this.setBounds({ windowState }));
   }
@@ -110,27 +119,32 @@ export class WindowFrame {
     await this.session.send("Browser.setWindowBounds", { windowId: await this.browserWindow, bounds });
   }
 
-  private async place(
-    reading: Promise<ScreenFacts>,
-    options: FrameOptions,
-    owner?: WindowFrame,
-  ): Promise<void> {
-    const screen = await reading;
-    await this.setBounds(centred(options, screen, await owner?.readState()));
+  private async setSize(size: Size): Promise<void> {
+    await this.setBounds(centred(size, await this.screen, await this.owner?.readState()));
+  }
+
+  private async place(options: FrameOptions): Promise<void> {
+    await this.setSize(options);
     const system = await this.system;
     if (!system) return;
-    const ownerWindow = await owner?.system;
+    const { scale } = await this.screen;
+    const ownerWindow = await this.owner?.system;
     if (ownerWindow) await system.setOwner(ownerWindow);
     const { minWidth, minHeight, maxWidth, maxHeight } = options;
     const limits = Object.entries({ minWidth, minHeight, maxWidth, maxHeight }).map(([name, size]) => [
       name,
-      size === undefined ? undefined : Math.round(size * screen.scale),
+      size === undefined ? undefined : Math.round(size * scale),
     ]);
     await system.setSizeLimits(Object.fromEntries(limits));
     const { isMinimisable = true, canBeFullScreen = true, isAlwaysOnTop } = options;
     if (!isMinimisable || !canBeFullScreen) await system.setActions({ isMinimisable, canBeFullScreen });
     if (isAlwaysOnTop) await system.setAlwaysOnTop(true);
   }
+}
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
 }
 
 interface ScreenFacts extends Area {
@@ -148,11 +162,7 @@ async function readScreen(session: DevToolsSession): Promise<ScreenFacts> {
 }
 
 /** The middle of the owner or else of the screen, of which the window never takes more than there is. */
-export function centred(
-  size: { readonly width: number; readonly height: number },
-  screen: Area,
-  around: Area = screen,
-): Protocol.Browser.Bounds {
+export function centred(size: Size, screen: Area, around: Area = screen): Protocol.Browser.Bounds {
   const width = Math.min(size.width, screen.width);
   const height = Math.min(size.height, screen.height);
   const left = around.x + (around.width - width) / 2;

@@ -1,0 +1,133 @@
+import { localeInfo } from "../../../shared/texts/locales.ts";
+import { currentLocale } from "../../../shared/texts/translate.ts";
+import type { DesktopWindow, PageHost, PageTransport } from "../../desktop.ts";
+import type { ChromiumShell } from "../chromium-shell.ts";
+import type { ChromiumWindow } from "../chromium-window.ts";
+import { dialogBackgrounds, dialogStyle } from "./dialog-style.ts";
+import { createElement } from "./page-elements.ts";
+
+/** What the page of a dialog can do, beside what its kind adds. */
+export interface DialogPage {
+  /** What it was opened for. */
+  question(): Promise<unknown>;
+  /** Puts it on the screen, as high as its content. */
+  show(height: number): void;
+  answer(value: unknown): void;
+  ask(name: string, ...args: readonly unknown[]): Promise<unknown>;
+}
+
+export interface DialogOptions {
+  readonly window: DesktopWindow | undefined;
+  readonly title: string;
+  readonly width: number;
+  readonly height: number;
+  readonly question: unknown;
+  /** What the page may ask beside, by name. */
+  readonly calls?: Readonly<Record<string, (...args: readonly unknown[]) => Promise<unknown>>>;
+}
+
+interface OpenDialog extends DialogOptions {
+  answer(value: unknown): void;
+}
+
+/**
+ * One kind of dialog. Each is a window of the shell's own at an address of its own, so that no page of
+ * the application can reach or answer it. Its program runs in the page as text: it may use nothing from
+ * outside but its arguments.
+ */
+export class DialogKind {
+  private readonly name: string;
+  private readonly shell: ChromiumShell;
+  private readonly host: PageHost;
+  private readonly open = new Map<DesktopWindow, OpenDialog>();
+
+  constructor(
+    shell: ChromiumShell,
+    name: string,
+    program: (page: DialogPage, create: typeof createElement) => void,
+  ) {
+    this.shell = shell;
+    this.name = name;
+    this.host = {
+      serve: async () => ({ status: 200, headers, body: Buffer.from(document()) }),
+      answer: async ({ window, channel, args, isMainFrame }) => {
+        const dialog = isMainFrame ? this.open.get(window) : undefined;
+        return dialog && this.hear(window as ChromiumWindow, dialog, channel, args);
+      },
+      receive: () => {},
+      bridgeScript: `(${runDialog})(transport, ${program}, ${createElement});`,
+      grantedPermissions: [],
+    };
+  }
+
+  /** Answers what the page answers, and nothing when the dialog closes in another way. */
+  ask(options: DialogOptions): Promise<unknown> {
+    const { title, width, height } = options;
+    const parent = [...this.shell.windows].find((window) => window === options.window);
+    // Some window managers hide the dialogs of a window with it.
+    if (parent?.isMinimised) parent.restore();
+    const dialog = this.shell.createDialog(
+      {
+        title,
+        width,
+        height,
+        background: dialogBackgrounds[this.shell.colourScheme],
+        isMinimisable: false,
+        canBeFullScreen: false,
+        address: `shell-dialog://${this.name}/`,
+      },
+      this.host,
+      parent,
+    );
+    return new Promise((answer) => {
+      this.open.set(dialog, { ...options, answer });
+      dialog.on("closed", () => {
+        this.open.delete(dialog);
+        answer(undefined);
+      });
+    });
+  }
+
+  private async hear(
+    window: ChromiumWindow,
+    dialog: OpenDialog,
+    channel: string,
+    args: readonly unknown[],
+  ): Promise<unknown> {
+    if (channel === "question") return dialog.question;
+    if (channel === "show") {
+      window.resize(dialog.width, Number(args[0]));
+      window.focus();
+    } else if (channel === "answer") {
+      dialog.answer(args[0]);
+      window.destroy();
+    }
+    const { calls = {} } = dialog;
+    return Object.hasOwn(calls, channel) ? calls[channel]?.(...args) : undefined;
+  }
+}
+
+const headers = {
+  "content-type": "text/html; charset=utf-8",
+  "content-security-policy":
+    "default-src 'none'; style-src 'unsafe-inline'; connect-src 'self'; frame-ancestors 'none'",
+};
+
+function document(): string {
+  const { bcp47, direction } = localeInfo[currentLocale()];
+  return `<!doctype html><html lang="${bcp47}" dir="${direction}"><style>${dialogStyle}</style><body></body></html>`;
+}
+
+function runDialog(
+  transport: PageTransport,
+  program: (page: DialogPage, create: typeof createElement) => void,
+  create: typeof createElement,
+): void {
+  const page: DialogPage = {
+    question: () => transport.request("question", []),
+    show: (height) => void transport.request("show", [height]),
+    answer: (value) => void transport.request("answer", [value]),
+    ask: (name, ...args) => transport.request(name, args),
+  };
+  window.addEventListener("DOMContentLoaded", () => program(page, create));
+}
