@@ -23,6 +23,8 @@ test("a change's number means what that window was shown", async () => {
   await expect(reject(1)).rejects.toThrow("This change no longer exists");
   await expect(reject(3)).rejects.toThrow("This change no longer exists");
   expect(await readFile(join(root, "a.txt"), "utf8")).toBe("three\n");
+  const outside = reviewHunk(2, { ...hunk, path: "../a.txt", action: "reject" });
+  await expect(outside).rejects.toThrow("outside the project");
   await reject(2);
   expect(await readFile(join(root, "a.txt"), "utf8")).toBe("one\n");
 });

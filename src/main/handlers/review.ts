@@ -2,6 +2,7 @@ import type { Handlers } from "../../bridge/operations.ts";
 import { noChanges, noReview, type ReviewDiff } from "../../shared/projects/changes.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import { loadReview } from "../workspace/git/load-review.ts";
+import { findProjectEntry } from "../workspace/git/project-entry.ts";
 import { type ShownHunk, stageOrRevertAll, stageOrRevertHunk } from "../workspace/git/settle-review.ts";
 import { workingTreeChanges } from "../workspace/git/working-tree-changes.ts";
 import type { KnownFolders } from "./known-folders.ts";
@@ -42,6 +43,8 @@ export function reviewHandlers(
 
     async reviewHunk(windowId, { root, path, action, hunk: number, header, lines }) {
       const folder = await requireKnownRoot(root);
+      // What lies outside was never shown, and has an error of its own.
+      await findProjectEntry(folder, path);
       const sent = header !== undefined && lines && { header, lines };
       const hunk = number === "all" ? number : sent || findShown(keyOf(windowId, root), path, number);
       await stageOrRevertHunk(folder, { path, action, hunk, trash });

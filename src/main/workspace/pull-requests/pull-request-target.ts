@@ -8,20 +8,22 @@ export interface PullRequestAddress {
   readonly owner: string;
   readonly repository: string;
   readonly number: number;
+  /** The same in full, as `gh` takes it. */
+  readonly url: string;
 }
 
 export function readAddress(text: string): PullRequestAddress | undefined {
   const [, host = "", owner = "", repository = "", digits] = address.exec(text.trim()) ?? [];
   const number = Number(digits);
-  return number > 0 ? { host: host.toLowerCase(), owner, repository, number } : undefined;
+  const url = `https://${host.toLowerCase()}/${owner}/${repository}/pull/${digits}`;
+  return number > 0 ? { host: host.toLowerCase(), owner, repository, number, url } : undefined;
 }
 
 /** A pull request by its number or address, as `gh` takes it. Nothing for what is neither. */
 export function readTarget(target: number | string): string | undefined {
   const text = String(target).trim();
   if (/^\d{1,9}$/.test(text) && Number(text) > 0) return String(Number(text));
-  const found = readAddress(text);
-  return found && `https://${found.host}/${found.owner}/${found.repository}/pull/${found.number}`;
+  return readAddress(text)?.url;
 }
 
 export function requireTarget(target: number | string): string {

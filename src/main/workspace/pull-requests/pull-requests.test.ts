@@ -55,6 +55,7 @@ test.each([
   [" 0042 ", "42"],
   [`${url}/`, url],
   ["https://GitHub.com/ada/engine/pull/7", url],
+  ["https://github.com/ada/engine/pull/007", "https://github.com/ada/engine/pull/007"],
   [0, undefined],
   [1.5, undefined],
   ["--web", undefined],
