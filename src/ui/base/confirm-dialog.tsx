@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useId, useState } from "react";
 import { Button } from "./button.tsx";
 import styles from "./dialogs.module.css";
 import { useLocale } from "./locale.tsx";
@@ -24,6 +24,7 @@ export function ConfirmDialog({
   onCancel,
 }: ConfirmDialogProps) {
   const { t } = useLocale();
+  const bodyId = useId();
   const [isBusy, setIsBusy] = useState(false);
 
   const confirm = async () => {
@@ -36,8 +37,10 @@ export function ConfirmDialog({
   };
 
   return (
-    <Modal title={title} role="alertdialog" onCancel={isBusy ? undefined : onCancel}>
-      <div className={styles.body}>{body}</div>
+    <Modal title={title} role="alertdialog" bodyId={bodyId} onCancel={isBusy ? undefined : onCancel}>
+      <div id={bodyId} className={styles.body}>
+        {body}
+      </div>
       <ModalActions>
         <Button data-autofocus="" disabled={isBusy} onClick={onCancel}>
           {t("wb.common.cancel")}

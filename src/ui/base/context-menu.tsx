@@ -45,7 +45,7 @@ export function ContextMenuPopup({
 }: ContextMenuProps) {
   const { t } = useLocale();
   const menu = useRef<HTMLDivElement>(null);
-  useReturnFocus();
+  const returnFocus = useReturnFocus();
   const [active, setActive] = useState(() => items.findIndex(isSelectable));
   const [place, setPlace] = useState({ left: x, top: y });
 
@@ -83,6 +83,8 @@ export function ContextMenuPopup({
     const item = items[index];
     if (!isSelectable(item)) return;
     onClose();
+    // A dialog that the entry opens gives the focus back to where it finds it.
+    returnFocus();
     item.onSelect();
   };
 

@@ -6,13 +6,15 @@ import { focusable, useReturnFocus } from "./return-focus.ts";
 
 export interface ModalProps extends Omit<ModalFrameProps, "titleId"> {
   readonly title: string;
+  readonly icon?: ReactNode;
 }
 
-export function Modal({ title, className, children, ...frame }: ModalProps) {
+export function Modal({ title, icon, className, children, ...frame }: ModalProps) {
   const titleId = useId();
   return (
     <ModalFrame titleId={titleId} className={joinClasses(styles.dialog, className)} {...frame}>
       <h2 id={titleId} className={styles.title}>
+        {icon}
         {title}
       </h2>
       {children}
@@ -23,6 +25,8 @@ export function Modal({ title, className, children, ...frame }: ModalProps) {
 export interface ModalFrameProps {
   /** Of the element that names the dialog. */
   readonly titleId: string;
+  /** Of the element that says what the dialog is about. */
+  readonly bodyId?: string;
   /** An alert interrupts: a screen reader reads its body at once. */
   readonly role?: "dialog" | "alertdialog";
   readonly className?: string | undefined;
@@ -32,7 +36,8 @@ export interface ModalFrameProps {
 }
 
 /** A dialog without a look of its own. Holds the focus while it is open and hands it back to where it was. */
-export function ModalFrame({ titleId, role = "dialog", className, onCancel, children }: ModalFrameProps) {
+export function ModalFrame(props: ModalFrameProps) {
+  const { titleId, bodyId, role = "dialog", className, onCancel, children } = props;
   const backdrop = useRef<HTMLDivElement>(null);
   const dialog = useRef<HTMLDivElement>(null);
   useReturnFocus();
@@ -78,6 +83,7 @@ export function ModalFrame({ titleId, role = "dialog", className, onCancel, chil
         role={role}
         aria-modal="true"
         aria-labelledby={titleId}
+        aria-describedby={bodyId}
         tabIndex={-1}
         className={className}
       >

@@ -3,8 +3,11 @@ import { useEffect, useRef } from "react";
 export const focusable =
   'button:not(:disabled), [href], input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [contenteditable="true"], [tabindex]:not([tabindex="-1"])';
 
-/** For what takes the focus while it is open: hands it back to where it was. */
-export function useReturnFocus(): void {
+/**
+ * For what takes the focus while it is open: hands it back to where it was. The function that it answers does
+ * so at once, for what goes on to open something else.
+ */
+export function useReturnFocus(): () => void {
   // Read while drawing: whatever is about to open has not taken the focus yet.
   const giveBack = useRef<() => void>(undefined);
   giveBack.current ??= rememberFocus();
@@ -16,6 +19,7 @@ export function useReturnFocus(): void {
     },
     [],
   );
+  return giveBack.current;
 }
 
 /**

@@ -1,3 +1,4 @@
+import { useId } from "react";
 import { Button } from "../../base/button.tsx";
 import { AlertIcon, FolderIcon, GlobeIcon, ShieldCheckIcon, TerminalIcon } from "../../base/icons.tsx";
 import { useLocale } from "../../base/locale.tsx";
@@ -15,16 +16,19 @@ export function FullAccessDialog() {
   const { t } = useLocale();
   const { store, conversation } = useWorkbench();
   const isOpen = useWorkbenchState((state) => state.fullAccessDialog);
+  const bodyId = useId();
   if (!isOpen) return null;
   const close = () => store.set({ fullAccessDialog: false });
   return (
     <Modal
       role="alertdialog"
       title={t("wb.app.fullAccessTitle")}
+      icon={<AlertIcon size={20} />}
+      bodyId={bodyId}
       className={styles.fullAccess}
       onCancel={close}
     >
-      <div className={styles.text}>
+      <div id={bodyId} className={styles.text}>
         <p>{t("wb.app.fullAccess.lead")}</p>
         <ul className={styles.reaches}>
           {reaches.map(({ Icon, title, text }) => (

@@ -80,7 +80,7 @@ function HideSidebarButton() {
       aria-expanded
       onClick={() => layout.setSidebarShown(false)}
     >
-      <SidebarIcon />
+      <SidebarIcon className="mirrored" />
     </IconButton>
   );
 }

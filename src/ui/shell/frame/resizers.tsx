@@ -1,6 +1,6 @@
-import type { CSSProperties, PointerEvent } from "react";
+import type { CSSProperties, KeyboardEvent, PointerEvent } from "react";
 import { useLocale } from "../../base/locale.tsx";
-import type { ColumnName } from "../workbench/layout.ts";
+import { type ColumnName, widthLimits } from "../workbench/layout.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./frame.module.css";
 
@@ -37,6 +37,9 @@ export function PanelResizer({
   );
 }
 
+/** How far one press of an arrow key goes. */
+const keyStep = 16;
+
 interface ResizerProps {
   readonly column: ColumnName;
   readonly label: string;
@@ -68,14 +71,26 @@ function Resizer({ column, label, width, style }: ResizerProps) {
     handle.addEventListener("pointercancel", onEnd);
   };
 
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === "ArrowRight") layout.setWidth(column, width + keyStep * growsWithPointer);
+    else if (event.key === "ArrowLeft") layout.setWidth(column, width - keyStep * growsWithPointer);
+    else if (event.key === "Enter") layout.resetWidth(column);
+    else return;
+    event.preventDefault();
+  };
+
   return (
     <hr
+      tabIndex={0}
       aria-orientation="vertical"
       aria-label={label}
       aria-valuenow={width}
+      aria-valuemin={widthLimits[column].min}
+      aria-valuemax={widthLimits[column].max}
       title={t("wb.app.resizerTitle")}
       className={styles.resizer}
       style={style}
+      onKeyDown={onKeyDown}
       onPointerDown={startResize}
       onDoubleClick={() => layout.resetWidth(column)}
     />

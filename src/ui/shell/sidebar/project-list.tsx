@@ -1,4 +1,4 @@
-import { type DragEvent, useState } from "react";
+import { type DragEvent, type KeyboardEvent, useMemo, useState } from "react";
 import type { PublicProject } from "../../../shared/settings/public-settings.ts";
 import type { ThreadSummary } from "../../../shared/threads/thread.ts";
 import { IconButton } from "../../base/button.tsx";
@@ -23,7 +23,7 @@ import type { ProjectMenuAction } from "../workbench/project-actions.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import type { RowMenuSlot } from "./row-menu.ts";
 import styles from "./sidebar.module.css";
-import { SidebarRow } from "./sidebar-row.tsx";
+import { SidebarRow, type SidebarRowProps } from "./sidebar-row.tsx";
 
 const dragType = "application/x-orvane-project";
 const noProjects: readonly PublicProject[] = [];
@@ -38,8 +38,10 @@ export function ProjectList({ slot, busyIds }: ProjectListProps) {
   const { projects: actions } = useWorkbench();
   const projects = useWorkbenchState((state) => state.settings?.projects ?? noProjects);
   const summaries = useWorkbenchState((state) => state.summaries);
+  const work = useMemo(() => workOf(summaries, busyIds), [summaries, busyIds]);
   const ordered = [...projects.filter(({ pinned }) => pinned), ...projects.filter(({ pinned }) => !pinned)];
-  const drag = useProjectDrag(ordered);
+  const moveBeside = useProjectOrder(ordered);
+  const drag = useProjectDrag(moveBeside);
 
   return (
     <section>
@@ -59,10 +61,13 @@ export function ProjectList({ slot, busyIds }: ProjectListProps) {
           <ProjectRow
             key={project.path}
             project={project}
-            threads={summaries.filter(({ projectPath }) => projectPath === project.path)}
-            busyIds={busyIds}
+            work={work.get(project.path) ?? noWork}
             slot={slot}
             drag={drag(project)}
+            onMove={(step) => {
+              const neighbour = ordered[ordered.indexOf(project) + step];
+              if (neighbour) moveBeside(project.path, neighbour, step > 0);
+            }}
           />
         ))}
       </div>
@@ -70,16 +75,38 @@ export function ProjectList({ slot, busyIds }: ProjectListProps) {
   );
 }
 
+interface ProjectWork {
+  /** Tasks that are not archived. */
+  readonly count: number;
+  readonly isBusy: boolean;
+}
+
+const noWork: ProjectWork = { count: 0, isBusy: false };
+
+function workOf(
+  threads: readonly ThreadSummary[],
+  busyIds: ReadonlySet<string>,
+): ReadonlyMap<string, ProjectWork> {
+  const work = new Map<string, ProjectWork>();
+  for (const { id, projectPath, archived } of threads) {
+    const { count, isBusy } = work.get(projectPath) ?? noWork;
+    work.set(projectPath, { count: count + (archived ? 0 : 1), isBusy: isBusy || busyIds.has(id) });
+  }
+  return work;
+}
+
 function ProjectRow({
   project,
-  threads,
-  busyIds,
+  work,
   slot,
   drag,
-}: ProjectListProps & {
+  onMove,
+}: {
   readonly project: PublicProject;
-  readonly threads: readonly ThreadSummary[];
-  readonly drag: NonNullable<Parameters<typeof SidebarRow>[0]["drag"]>;
+  readonly work: ProjectWork;
+  readonly slot: RowMenuSlot;
+  readonly drag: SidebarRowProps["drag"];
+  onMove(step: 1 | -1): void;
 }) {
   const { t } = useLocale();
   const { projects, choice, tabs } = useWorkbench();
@@ -90,8 +117,6 @@ function ProjectRow({
   const { path, name, remote } = project;
   const isMissing = project.missing === true;
   const isPinned = project.pinned === true;
-  const count = threads.filter(({ archived }) => !archived).length;
-  const isBusy = threads.some(({ id }) => busyIds.has(id));
   const run = (action: ProjectMenuAction) => () => void projects.run(action, path);
 
   const hoverText = () => {
@@ -152,22 +177,30 @@ function ProjectRow({
     },
   ];
 
+  /** What dragging does with the mouse. */
+  const onKey = (event: KeyboardEvent) => {
+    if (!event.altKey || (event.key !== "ArrowUp" && event.key !== "ArrowDown")) return;
+    event.preventDefault();
+    onMove(event.key === "ArrowDown" ? 1 : -1);
+  };
+
   const Icon = remote ? ServerIcon : FolderIcon;
-  const end = isBusy ? (
+  const end = work.isBusy ? (
     <Dot state="running" label={t("wb.sidebar.projectRunningLabel")} />
   ) : (
-    count > 0 && <CountBadge count={count} />
+    work.count > 0 && <CountBadge count={work.count} />
   );
   return (
     <SidebarRow
       name={name}
       title={hoverText()}
       className={styles.project}
-      isCurrent={isSelected}
+      isPressed={isSelected}
       isPinned={isPinned}
       isMenuOpen={slot.menu?.owner === path}
       end={end}
       drag={drag}
+      onKey={onKey}
       onOpen={() => {
         choice.select(path);
         tabs.newTask();
@@ -198,19 +231,22 @@ function ProjectRow({
   );
 }
 
-/** Pinned projects and the others each keep to themselves. */
-function useProjectDrag(ordered: readonly PublicProject[]) {
-  const { projects } = useWorkbench();
-  const [drag, setDrag] = useState<{ path: string; over?: string; after?: boolean }>();
+type MoveBeside = (path: string, target: PublicProject, after: boolean) => void;
 
-  const drop = (target: PublicProject) => {
-    const moved = ordered.find(({ path }) => path === drag?.path);
-    setDrag(undefined);
+/** Pinned projects and the others each keep to themselves. */
+function useProjectOrder(ordered: readonly PublicProject[]): MoveBeside {
+  const { projects } = useWorkbench();
+  return (path, target, after) => {
+    const moved = ordered.find((project) => project.path === path);
     if (!moved || moved === target || moved.pinned !== target.pinned) return;
     const others = ordered.filter((project) => project !== moved);
-    const index = others.indexOf(target) + (drag?.after ? 1 : 0);
-    void projects.reorder(others.toSpliced(index, 0, moved).map(({ path }) => path));
+    const index = others.indexOf(target) + (after ? 1 : 0);
+    void projects.reorder(others.toSpliced(index, 0, moved).map((project) => project.path));
   };
+}
+
+function useProjectDrag(moveBeside: MoveBeside) {
+  const [drag, setDrag] = useState<{ path: string; over?: string; after?: boolean }>();
 
   return (project: PublicProject) => ({
     isDragged: drag?.path === project.path,
@@ -230,7 +266,8 @@ function useProjectDrag(ordered: readonly PublicProject[]) {
     onDrop(event: DragEvent) {
       if (!drag) return;
       event.preventDefault();
-      drop(project);
+      moveBeside(drag.path, project, drag.after ?? false);
+      setDrag(undefined);
     },
     onDragEnd: () => setDrag(undefined),
   });

@@ -1,4 +1,4 @@
-import type { DragEvent, KeyboardEvent, MouseEvent, ReactNode } from "react";
+import { type DragEvent, type KeyboardEvent, type MouseEvent, type ReactNode, useId } from "react";
 import { IconButton } from "../../base/button.tsx";
 import { MoreIcon, PinIcon } from "../../base/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
@@ -36,6 +36,7 @@ export interface SidebarRowProps {
 export function SidebarRow(props: SidebarRowProps) {
   const { name, isPinned, isMenuOpen, drag, onMenu } = props;
   const { t, dir } = useLocale();
+  const id = useId();
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (event.target !== event.currentTarget) return;
@@ -54,13 +55,15 @@ export function SidebarRow(props: SidebarRowProps) {
       role="button"
       tabIndex={0}
       title={props.title}
-      aria-pressed={props.isPressed}
+      // Without the names of the row's own buttons.
+      aria-labelledby={`${id}-content`}
+      aria-describedby={props.end ? `${id}-end` : undefined}
+      aria-pressed={props.isPressed || undefined}
       aria-current={props.isCurrent || undefined}
       draggable={drag !== undefined}
       className={joinClasses(
         styles.row,
         props.isCurrent && styles.current,
-        props.isPressed && styles.pressed,
         isMenuOpen && styles.menuOpen,
         drag?.isDragged && styles.dragged,
         drag?.mark && styles[drag.mark],
@@ -78,8 +81,14 @@ export function SidebarRow(props: SidebarRowProps) {
       onDrop={drag?.onDrop}
       onDragEnd={drag?.onDragEnd}
     >
-      <div className={styles.content}>{props.children}</div>
-      {props.end && <span className={styles.end}>{props.end}</span>}
+      <div id={`${id}-content`} className={styles.content}>
+        {props.children}
+      </div>
+      {props.end && (
+        <span id={`${id}-end`} className={styles.end}>
+          {props.end}
+        </span>
+      )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps presses from reaching the row */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: keys go to the buttons themselves */}
       <span

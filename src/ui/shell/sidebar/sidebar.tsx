@@ -20,12 +20,10 @@ export function Sidebar({ hideButton }: { readonly hideButton: ReactNode }) {
   const hasSettings = useWorkbenchState((state) => state.settings !== undefined);
   return (
     <nav className={styles.sidebar} aria-label={t("wb.sidebar.navLabel")}>
-      <div className={styles.strip}>
-        <span className={styles.brand}>
-          <BrandMark size={20} />
-          {t("app.name")}
-        </span>
-        {hideButton}
+      <div className={styles.strip}>{hideButton}</div>
+      <div className={styles.brand}>
+        <BrandMark />
+        {t("app.name")}
       </div>
       <Button look="primary" className={styles.newTask} icon={<PlusIcon size={14} />} onClick={tabs.newTask}>
         {t("wb.sidebar.newTask")}
@@ -73,14 +71,14 @@ const waitingIds = ({ approvals }: WorkbenchState): string =>
 
 function SettingsFooter() {
   const { t } = useLocale();
-  const { openSettings } = useWorkbench();
+  const { store } = useWorkbench();
   const connected = useWorkbenchState(isConnected);
   return (
     <button
       type="button"
       className={styles.footer}
       title={t(connected ? "wb.sidebar.connectedToGateway" : "wb.sidebar.noConnection")}
-      onClick={() => openSettings()}
+      onClick={() => store.set({ settingsOpen: true })}
     >
       <GearIcon />
       <span>{t("wb.sidebar.settings")}</span>

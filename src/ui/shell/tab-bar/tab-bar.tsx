@@ -75,6 +75,8 @@ export function TabBar(props: TabBarProps) {
     const target = tabs[targets[event.key] ?? -1];
     if (!target) return;
     event.preventDefault();
+    // What dragging does with the mouse.
+    if (event.altKey) return onMove(key, target.key, tabs.indexOf(target) > index);
     onActivate(target.key);
     requestAnimationFrame(() => findTab(target.key)?.querySelector("button")?.focus());
   };
@@ -202,6 +204,7 @@ const Tab = memo(
           role="tab"
           aria-selected={isActive}
           aria-label={pinned ? title : undefined}
+          title={title}
           tabIndex={isActive ? 0 : -1}
           className={styles.label}
           onClick={() => on.onActivate(key)}

@@ -1,9 +1,10 @@
 import type { PullRequest } from "../../../shared/projects/pull-requests.ts";
-import { BranchIcon } from "../../base/icons.tsx";
+import { IconButton } from "../../base/button.tsx";
+import { BranchIcon, ExternalLinkIcon } from "../../base/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/locale.tsx";
 import { activeThread } from "../workbench/derived.ts";
-import { useWorkbenchState } from "../workbench/use-workbench.ts";
+import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./top-bar.module.css";
 
 function stateOf({ state, isDraft }: PullRequest) {
@@ -15,19 +16,25 @@ function stateOf({ state, isDraft }: PullRequest) {
 /** The pull request that came of the shown task. */
 export function PullRequestPill() {
   const { t } = useLocale();
+  const { conversation } = useWorkbench();
   const pr = useWorkbenchState((state) => activeThread(state)?.summary.pr);
   if (!pr) return null;
+  const { number, title, url } = pr;
   const state = stateOf(pr);
   return (
-    <a
-      href={pr.url}
-      target="_blank"
-      rel="noreferrer"
-      className={joinClasses(styles.pill, styles[state])}
-      title={`${pr.title} — ${t("wb.app.openOnGithub")}`}
-    >
-      <BranchIcon size={12} />
-      {`PR #${pr.number} · ${t(`core.pr.state.${state}`)}`}
-    </a>
+    <span className={styles.pullRequest}>
+      <span className={joinClasses(styles.pill, styles[state])} title={title}>
+        <BranchIcon size={12} />
+        {`PR #${number} · ${t(`core.pr.state.${state}`)}`}
+      </span>
+      <IconButton
+        isSmall
+        label={t("wb.app.openPrOnGithubLabel", { number })}
+        hint={t("wb.app.openOnGithub")}
+        onClick={() => conversation.openTarget(url)}
+      >
+        <ExternalLinkIcon size={13} />
+      </IconButton>
+    </span>
   );
 }

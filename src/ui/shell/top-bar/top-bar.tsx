@@ -42,7 +42,7 @@ function SidebarButtons() {
         aria-expanded={false}
         onClick={() => layout.setSidebarShown(true)}
       >
-        <SidebarIcon />
+        <SidebarIcon className="mirrored" />
       </IconButton>
       <IconButton label={t("wb.sidebar.newTask")} hint={newHint} onClick={tabs.newTask}>
         <PlusIcon />

@@ -1,6 +1,11 @@
 import type { CommandName } from "../../../bridge/updates.ts";
 import type { ProjectAction } from "../../../shared/projects/project.ts";
-import { formatAccelerator, type KeyPress, matchesShortcut } from "../../../shared/settings/accelerators.ts";
+import {
+  formatAccelerator,
+  isFunctionKey,
+  type KeyPress,
+  matchesShortcut,
+} from "../../../shared/settings/accelerators.ts";
 import type { BuiltCommandId } from "../../../shared/settings/commands-to-come.ts";
 import {
   effectiveShortcut,
@@ -114,6 +119,8 @@ export function createCommandRun(
   return {
     runOnce,
     onKeyDown(event) {
+      // Whoever writes a text must not wait for a search through all commands.
+      if (!event.ctrlKey && !event.metaKey && !event.altKey && !isFunctionKey(event.key)) return;
       if (document.querySelector('[data-shortcut-recording="true"]')) return;
       const isInTerminal = event.target instanceof Element && event.target.closest(".xterm") !== null;
       // A terminal gets its control keys.

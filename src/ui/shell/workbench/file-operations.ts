@@ -5,9 +5,9 @@ import { messageOf, type TabOperations } from "./tab-operations.ts";
 
 export type FileOperations = ReturnType<typeof createFileOperations>;
 
-/** Keeps open files, the file tree and the marks of changed files in step with the disk. */
+/** Keeps what is open in step with the disk. */
 export function createFileOperations(context: WorkbenchContext, tabs: TabOperations) {
-  const { store, orvane, openFiles, toast } = context;
+  const { store, openFiles, toast } = context;
   const refresh = () => store.set(({ refreshToken }) => ({ refreshToken: refreshToken + 1 }));
 
   return {
@@ -35,15 +35,6 @@ export function createFileOperations(context: WorkbenchContext, tabs: TabOperati
       } catch (error) {
         toast("error", translate("wb.editor.saveFailed", { error: messageOf(error) }));
       }
-    },
-
-    /** Marks what differs from the last commit. An answer for a folder that is no longer shown is dropped. */
-    async loadChangeMarks() {
-      const root = workingFolder(store.get());
-      if (!root || !("getReview" in orvane)) return;
-      const review = await orvane.getReview(root);
-      if (workingFolder(store.get()) !== root) return;
-      store.set({ changedPaths: new Set(review.files.map(({ path }) => path)) });
     },
   };
 }

@@ -29,7 +29,7 @@ export function createPushes(
     const wasRunning = store.get().threadStates.get(id)?.running === true;
     store.set(({ threadStates, summaries }) => ({
       threadStates: new Map(threadStates).set(id, thread),
-      summaries: withSummary(summaries, thread.summary),
+      summaries: withSummary(summaries, thread.summary, thread.running !== wasRunning),
     }));
     if (wasRunning && !thread.running) endRun(id);
   };
@@ -139,9 +139,31 @@ export function createPushes(
 const newestFirst = (summaries: readonly ThreadSummary[]): readonly ThreadSummary[] =>
   summaries.toSorted((a, b) => b.updatedAt - a.updatedAt);
 
-/** While a task streams its summary mostly stays the same; then the list does too, and nothing renders. */
-function withSummary(summaries: readonly ThreadSummary[], summary: ThreadSummary): readonly ThreadSummary[] {
+/**
+ * While a task works, its time changes many times a second. The list takes that over once a minute: else it
+ * would be drawn as often, and tasks that work side by side would change places all the time.
+ */
+function withSummary(
+  summaries: readonly ThreadSummary[],
+  summary: ThreadSummary,
+  hasStartedOrEnded: boolean,
+): readonly ThreadSummary[] {
   const known = summaries.find(({ id }) => id === summary.id);
-  if (known && JSON.stringify(known) === JSON.stringify(summary)) return summaries;
+  if (known && !hasStartedOrEnded && isSameInList(known, summary)) return summaries;
   return newestFirst([...summaries.filter(({ id }) => id !== summary.id), summary]);
 }
+
+const minuteMs = 60_000;
+
+function isSameInList(known: ThreadSummary, summary: ThreadSummary): boolean {
+  if (Math.abs(summary.updatedAt - known.updatedAt) >= minuteMs) return false;
+  const keys = new Set([...Object.keys(known), ...Object.keys(summary)]) as Set<keyof ThreadSummary>;
+  // What the task has cost so far counts when its run has ended.
+  keys.delete("updatedAt");
+  keys.delete("stats");
+  return [...keys].every((key) => isSameValue(known[key], summary[key]));
+}
+
+const isSameValue = (one: unknown, other: unknown): boolean =>
+  one === other ||
+  (typeof one === "object" && typeof other === "object" && JSON.stringify(one) === JSON.stringify(other));

@@ -85,7 +85,6 @@ export interface WorkbenchState extends LayoutState {
   readonly toast: Toast | undefined;
   /** Grows when files may have changed on the disk. */
   readonly refreshToken: number;
-  readonly changedPaths: ReadonlySet<string>;
 }
 
 export interface Toast {
@@ -173,6 +172,5 @@ export function initialState(): WorkbenchState {
     searchFocusToken: 0,
     toast: undefined,
     refreshToken: 0,
-    changedPaths: new Set(),
   };
 }

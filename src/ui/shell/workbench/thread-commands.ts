@@ -11,7 +11,7 @@ export type ThreadCommands = ReturnType<typeof createThreadCommands>;
 
 /** What commands do with the shown task. */
 export function createThreadCommands(
-  { store, toast }: WorkbenchContext,
+  { store, orvane, toast }: WorkbenchContext,
   tabs: TabOperations,
   threads: ThreadActions,
 ) {
@@ -48,6 +48,14 @@ export function createThreadCommands(
       );
       if (next) tabs.openThread(next.id);
       else toast("ok", translate("wb.app.noWaitingTasks"));
+    },
+
+    /** The main process keeps what it reads with the task, and every window hears of it. */
+    async refreshPullRequest() {
+      const summary = activeThread(store.get())?.summary;
+      if (!summary?.pr || !summary.cwd) return;
+      const { id: threadId, cwd: root, pr } = summary;
+      await orvane.prStatus({ root, threadId, target: pr.url });
     },
 
     run(action: ThreadAction) {

@@ -191,3 +191,28 @@ test("a key press that menu and page both report runs its command once", async (
   workbench.runCommand("new-tab");
   expect(keys()).toEqual(["home", "home"]);
 });
+
+test("tasks that work side by side keep their places in the list", async () => {
+  const { push, state } = open();
+  await vi.waitFor(() => expect(state().summaries).toHaveLength(2));
+  const work = (id: string, updatedAt: number, running = true) =>
+    push({ type: "thread", state: thread(id, { running, summary: summary(id, { updatedAt }) }) });
+  const order = () => state().summaries.map(({ id }) => id);
+  work("a", 1_000);
+  work("b", 1_010);
+  const before = state().summaries;
+  work("a", 1_020);
+  work("b", 1_030);
+  work("a", 1_040);
+  expect(state().summaries).toBe(before);
+  work("a", 1_050, false);
+  expect(order()).toEqual(["a", "b"]);
+});
+
+test("a question about a selection joins what is already written", () => {
+  const { workbench, state } = open();
+  workbench.conversation.askAboutSelection("src/a.ts", "x".repeat(10_000), 3, 9);
+  const { text, target, isAddition } = state().draftRequest ?? {};
+  expect({ target, isAddition }).toEqual({ target: "home", isAddition: true });
+  expect(text).toMatch(/^@src\/a\.ts \(lines 3.9\):\n```\nx{6000}\n```\n$/);
+});

@@ -178,10 +178,14 @@ export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; d
 
     /** Subscribes the window to everything it follows, and loads what it shows first. */
     open(threadId: string | null): () => void {
-      const onFocus = () => void files.reloadFiles();
+      const onFocus = () => {
+        void files.reloadFiles();
+        // Another window may have changed them.
+        void startup.reloadSettings();
+      };
       const follow = followState(store.get(), {
         shownTabChanged: () => void pushes.loadShown(),
-        folderChanged: () => void files.loadChangeMarks(),
+        pullRequestChanged: () => void threadCommands.refreshPullRequest(),
       });
       const ends = [orvane.onUpdate(pushes.receive), store.subscribe(() => follow(store.get()))];
       window.addEventListener("focus", onFocus);
@@ -199,14 +203,14 @@ export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; d
 
 interface Followed {
   shownTabChanged(): void;
-  folderChanged(): void;
+  pullRequestChanged(): void;
 }
 
 /** Tells when something changed that has to be loaded. */
 function followState(initial: WorkbenchState, followed: Followed): (state: WorkbenchState) => void {
   const read = (state: WorkbenchState) => ({
     shown: `${activeThreadId(state)} ${activeRace(state)} ${state.summaries.length}`,
-    folder: `${workingFolder(state)} ${state.refreshToken}`,
+    pullRequest: `${activeThreadId(state)} ${activeThread(state)?.summary.pr?.url}`,
   });
   let before = read(initial);
   return (state) => {
@@ -214,6 +218,6 @@ function followState(initial: WorkbenchState, followed: Followed): (state: Workb
     const last = before;
     before = now;
     if (now.shown !== last.shown) followed.shownTabChanged();
-    if (now.folder !== last.folder) followed.folderChanged();
+    if (now.pullRequest !== last.pullRequest) followed.pullRequestChanged();
   };
 }

@@ -1,0 +1,129 @@
+import type { Page } from "playwright-core";
+import { beforeEach, expect } from "vitest";
+import { seedTasks } from "../tools/bench/support/seed-tasks.ts";
+import { test as connectedTest, messageBox, startTask } from "./support/connected-test.ts";
+import { waitFor } from "./support/wait-for.ts";
+
+/** The list holds three hundred tasks of three projects. */
+const test = connectedTest.extend(
+  "tasks",
+  { scope: "file", auto: true },
+  async ({ application, connection }) => {
+    const seeded = { tasks: 300, projects: 3 };
+    await seedTasks(application, seeded);
+    application.page.setDefaultTimeout(15_000);
+    return { ...seeded, connection };
+  },
+);
+
+/** Not the buttons in them, whose names have a colon. */
+const rows = (page: Page) => page.getByRole("button", { name: /^Task \d+[^:]*$/ });
+const focusedText = (page: Page) => page.evaluate(() => document.activeElement?.textContent ?? "");
+
+beforeEach<{ application: { page: Page } }>(async ({ application: { page } }) => {
+  await page.evaluate(() => localStorage.clear());
+  await page.reload();
+  await rows(page).first().waitFor();
+});
+
+test("keys reach every task of a long list, of which only what can be seen is drawn", async ({
+  application: { page },
+}) => {
+  await rows(page).first().focus();
+  for (let step = 0; step < 50; step++) await page.keyboard.press("ArrowDown");
+  const focused = page.locator("[role=button]:focus");
+  expect(await focused.textContent()).toMatch(/^Task \d{3}/);
+  await expect.poll(() => focused.isVisible()).toBe(true);
+  expect(await rows(page).count()).toBeLessThan(60);
+  // What has the focus keeps it out of view, and the next key goes on from there.
+  const before = await focusedText(page);
+  await focused.hover();
+  await page.mouse.wheel(0, -5_000);
+  await expect.poll(() => page.getByText("Pinned").isVisible()).toBe(true);
+  expect(await focusedText(page)).toBe(before);
+});
+
+test("a dialog gives the focus back, and when its task is gone to the next one", async ({
+  application: { page },
+}) => {
+  const row = rows(page).nth(4);
+  const next = await rows(page).nth(5).textContent();
+  await row.focus();
+  const name = await focusedText(page);
+  await page.keyboard.press("Shift+F10");
+  await page.getByRole("menuitem", { name: "Rename" }).click();
+  await page.getByRole("dialog", { name: "Rename task" }).waitFor();
+  await page.keyboard.press("Escape");
+  await expect.poll(() => focusedText(page)).toBe(name);
+  await page.keyboard.press("Delete");
+  await page.getByRole("button", { name: "Move to Trash" }).click();
+  await expect.poll(() => focusedText(page)).toBe(next);
+});
+
+test("a task that was deleted elsewhere leaves the selection", async ({ application: { page } }) => {
+  for (const index of [1, 2, 3])
+    await rows(page)
+      .nth(index)
+      .click({ modifiers: ["Control"] });
+  await page.getByText("3 tasks selected").waitFor();
+  const title = (await rows(page).nth(2).getAttribute("title")) ?? "";
+  await page.evaluate(async (deleted) => {
+    const threads = await window.orvane.listThreads();
+    await window.orvane.deleteThreads(
+      threads.filter((thread) => thread.title === deleted).map(({ id }) => id),
+    );
+  }, title);
+  await page.getByText("2 tasks selected").waitFor();
+  await rows(page).nth(1).focus();
+  await page.keyboard.press("Delete");
+  await page.getByRole("alertdialog", { name: "Delete 2 tasks?" }).waitFor();
+  await page.keyboard.press("Escape");
+});
+
+test("a task looks the same in two windows, and goes on when one reloads and the other closes", async ({
+  application,
+  gateway,
+}) => {
+  const { page } = application;
+  const words = Array.from({ length: 300 }, (_, index) => `word${index}`).join(" ");
+  gateway.answer({ text: `${words} The end.`, pieceMs: 10 }, { text: "Again." });
+  await startTask(page, "Write in two windows");
+  await page.evaluate(async () => {
+    const [newest] = await window.orvane.listThreads();
+    await window.orvane.openThreadWindow(newest?.id ?? "");
+  });
+  const second = await waitFor("the second window", () => application.windows()[1]);
+  await second.getByRole("article").getByText("word1 ").waitFor();
+  await page.reload();
+  const conversation = async (window: Page) => {
+    await window.getByText("The end.").waitFor();
+    return window.getByRole("article").allInnerTexts();
+  };
+  expect(await conversation(second)).toEqual(await conversation(page));
+
+  await messageBox(second).fill("Once more");
+  await second.keyboard.press("Enter");
+  await second.getByRole("article").getByText("Once more").waitFor();
+  await second.close();
+  await page.getByRole("article").getByText("Again.").waitFor();
+});
+
+test("a language that is written from right to left mirrors the window", async ({
+  application: { page },
+}) => {
+  await page.evaluate(() => window.orvane.setPreferences({ locale: "ar" }));
+  await page.reload();
+  try {
+    const sidebar = page.getByRole("navigation").first();
+    const main = page.getByRole("main");
+    const left = async (part: typeof main) => (await part.boundingBox())?.x ?? 0;
+    await expect.poll(async () => (await left(sidebar)) > (await left(main))).toBe(true);
+    const resizer = page.getByRole("separator").first();
+    const width = Number(await resizer.getAttribute("aria-valuenow"));
+    await resizer.focus();
+    await page.keyboard.press("ArrowLeft");
+    await expect.poll(() => resizer.getAttribute("aria-valuenow")).toBe(`${width + 16}`);
+  } finally {
+    await page.evaluate(() => window.orvane.setPreferences({ locale: "system" }));
+  }
+});
