@@ -87,6 +87,8 @@ export interface WindowOptions {
   readonly isAlwaysOnTop?: boolean;
   readonly isMinimisable?: boolean;
   readonly canBeFullScreen?: boolean;
+  /** Where the system has no place of its own for the application's menu, it stands in the window, unless this is false. */
+  readonly hasMenuBar?: boolean;
   /** The address of the first page, in the application's own scheme or (in development) of a page server. */
   readonly address: string;
 }

@@ -86,7 +86,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
   });
 
   const system = await opening;
-  system.desktop.colourScheme.onChange(() => shell.refresh());
+  system.desktop.colourScheme.onChange(() => shell.refreshColours());
 
   const quitting = new Quitting(async () => {
     await shell.dispose();

@@ -7,7 +7,7 @@ import type { BrowserOptions } from "./browser-flags.ts";
 import { BrowserProcess } from "./browser-process.ts";
 import { ChromiumWindow, type WindowOwner } from "./chromium-window.ts";
 import type { DevToolsSession } from "./devtools-pipe.ts";
-import { findByKeyPress, type MenuAction, menuKeys } from "./menu-keys.ts";
+import { findByKeyPress, type MenuAction, menuActions, menuKeys, shownMenus } from "./menu-keys.ts";
 import { PageConnection } from "./page-connection.ts";
 import { answerRequests } from "./page-requests.ts";
 import { PreparedMessage, pack, ReplacingPush } from "./page-stream.ts";
@@ -31,7 +31,7 @@ const findingMs = 3_000;
 /** A browser that fails again so soon would fail for ever. */
 const crashPauseMs = 10_000;
 
-const noKeys = new PreparedMessage({ kind: "menu-keys", keys: [] });
+const noMenu = new PreparedMessage({ kind: "menu", keys: [], menus: [] });
 
 /** The windows of the application, and the browser that draws them. */
 export class ChromiumShell {
@@ -50,7 +50,8 @@ export class ChromiumShell {
   browserVersion = "";
   private theme: "system" | "light" | "dark" = "system";
   private menu: readonly MenuEntry[] = [];
-  private menuKeys = noKeys;
+  private menuBar = noMenu;
+  private menuKeys = noMenu;
   private lastCrashAt = Number.NEGATIVE_INFINITY;
   private isEnding = false;
 
@@ -65,7 +66,9 @@ export class ChromiumShell {
   createWindow(options: WindowOptions, host: PageHost): ChromiumWindow {
     const window: ChromiumWindow = new ChromiumWindow(++this.lastWindowId, options, host, {
       ...this.services,
+      menu: () => (options.hasMenuBar === false ? this.menuKeys : this.menuBar),
       onKey: (press) => this.onKey(window, press),
+      onMenu: (id) => this.run(menuActions(this.menu)[id], window),
       onPageGone: (reason) => this.options.onPageGone(window, reason),
       onClosed: () => {
         this.windows.delete(window);
@@ -86,8 +89,9 @@ export class ChromiumShell {
     const unblock = parent?.block();
     const dialog: ChromiumWindow = new ChromiumWindow(++this.lastWindowId, options, host, {
       ...this.services,
-      menuKeys: () => noKeys,
+      menu: () => noMenu,
       onKey: () => {},
+      onMenu: () => {},
       // Whoever asked must not wait for an answer that can't come.
       onPageGone: () => dialog.destroy(),
       onClosed: () => {
@@ -112,18 +116,21 @@ export class ChromiumShell {
 
   setMenu(menu: readonly MenuEntry[]): void {
     this.menu = menu;
-    this.menuKeys = new PreparedMessage({ kind: "menu-keys", keys: menuKeys(menu, process.platform) });
-    this.refresh();
+    const keys = menuKeys(menu, process.platform);
+    this.menuKeys = new PreparedMessage({ kind: "menu", keys, menus: [] });
+    const menus = shownMenus(menu, process.platform);
+    this.menuBar = new PreparedMessage({ kind: "menu", keys, menus });
+    for (const window of this.windows) window.refreshMenu();
   }
 
   setTheme(theme: "system" | "light" | "dark"): void {
     this.theme = theme;
-    this.refresh();
+    this.refreshColours();
   }
 
-  /** Brings all windows up to date after a change of the menu, the theme or the system's colours. */
-  refresh(): void {
-    for (const window of [...this.windows, ...this.dialogs.keys()]) window.refresh();
+  /** Brings all windows up to date after a change of the theme or the system's colours. */
+  refreshColours(): void {
+    for (const window of [...this.windows, ...this.dialogs.keys()]) window.applyColours();
   }
 
   get colourScheme(): "light" | "dark" {
@@ -138,9 +145,8 @@ export class ChromiumShell {
     await (await this.browser)?.dispose();
   }
 
-  private readonly services: Pick<WindowOwner, "colourScheme" | "menuKeys" | "onNewWindow"> = {
+  private readonly services: Pick<WindowOwner, "colourScheme" | "onNewWindow"> = {
     colourScheme: () => this.colourScheme,
-    menuKeys: () => this.menuKeys,
     onNewWindow: (address) => {
       if (/^https?:\/\//.test(address)) this.options.openAddress(address);
     },
@@ -148,9 +154,12 @@ export class ChromiumShell {
 
   private onKey(window: ChromiumWindow, press: KeyPress): void {
     const action = findByKeyPress(this.menu, press, process.platform);
-    if (!action) return;
-    if (press.key === "Process") window.page?.cancelInput();
-    this.options.runAction(action, window);
+    if (action && press.key === "Process") window.page?.cancelInput();
+    this.run(action, window);
+  }
+
+  private run(action: MenuAction | undefined, window: ChromiumWindow): void {
+    if (action) this.options.runAction(action, window);
   }
 
   /** One window is opened after the other, so that each can be told from the others. */

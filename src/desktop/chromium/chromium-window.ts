@@ -8,9 +8,10 @@ import type { WindowFrame } from "./window-frame.ts";
 /** What a window asks of the shell. */
 export interface WindowOwner {
   colourScheme(): "light" | "dark";
-  /** Tells a page which key presses the menu wants. */
-  menuKeys(): PreparedMessage;
+  /** Tells a page of the menu. */
+  menu(): PreparedMessage;
   onKey(press: KeyPress): void;
+  onMenu(id: number): void;
   onNewWindow(address: string): void;
   onPageGone(reason: string): void;
   onClosed(): void;
@@ -191,14 +192,13 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     };
   }
 
-  /** After a change of the menu's keys, the theme or the system's colours. */
-  refresh(): void {
-    this.surface?.page.tell(this.owner.menuKeys());
-    this.applyColours();
+  /** After a change of the menu. */
+  refreshMenu(): void {
+    this.surface?.page.tell(this.owner.menu());
   }
 
   firstMessages(): readonly PreparedMessage[] {
-    return [new PreparedMessage({ kind: "title", title: this.title }), this.owner.menuKeys()];
+    return [new PreparedMessage({ kind: "title", title: this.title }), this.owner.menu()];
   }
 
   onEvent(event: PageEvent): void {
@@ -237,6 +237,10 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     this.owner.onKey(press);
   }
 
+  onMenu(id: number): void {
+    this.owner.onMenu(id);
+  }
+
   onNewWindow(address: string): void {
     this.owner.onNewWindow(address);
   }
@@ -265,7 +269,8 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     for (const listener of [...(this.listeners.get(event) ?? [])]) listener();
   }
 
-  private applyColours(): void {
+  /** Also after a change of the theme or the system's colours. */
+  applyColours(): void {
     this.surface?.page.setColours(this.owner.colourScheme(), this.background);
     this.surface?.frame.setBackground(this.background);
   }

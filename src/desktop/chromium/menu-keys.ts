@@ -1,16 +1,24 @@
 import {
+  formatAccelerator,
   type KeyPress,
   matchesShortcut,
   type ParsedAccelerator,
   parseAccelerator,
 } from "../../shared/settings/accelerators.ts";
 import type { MenuEntry, MenuRole } from "../desktop.ts";
+import type { ShownEntry, ShownMenu } from "./menu-bar.ts";
 
 export type MenuAction = Exclude<MenuEntry, { kind: "separator" } | { kind: "submenu" }>;
 
 /** What people expect of these roles where the application names no accelerator. */
 const usualAccelerators: { readonly [Role in MenuRole]?: string } = {
   quit: "CmdOrCtrl+Q",
+  undo: "CmdOrCtrl+Z",
+  redo: process.platform === "win32" ? "CmdOrCtrl+Y" : "CmdOrCtrl+Shift+Z",
+  cut: "CmdOrCtrl+X",
+  copy: "CmdOrCtrl+C",
+  paste: "CmdOrCtrl+V",
+  "select-all": "CmdOrCtrl+A",
   reload: "CmdOrCtrl+R",
   "developer-tools": "CmdOrCtrl+Shift+I",
   "full-screen": process.platform === "darwin" ? "Ctrl+CmdOrCtrl+F" : "F11",
@@ -53,6 +61,30 @@ export function menuKeys(entries: readonly MenuEntry[], platform: NodeJS.Platfor
     const parsed = parseAccelerator(acceleratorOf(action));
     return parsed ? [keyName(parsed, platform)] : [];
   });
+}
+
+/** What stands in the bar. Actions are named by their place in the list that `menuActions` answers. */
+export function shownMenus(entries: readonly MenuEntry[], platform: NodeJS.Platform): ShownMenu[] {
+  const actions = menuActions(entries);
+  const show = (entry: MenuEntry): readonly ShownEntry[] => {
+    if (entry.kind === "separator") return [{ kind: "separator" }];
+    if (entry.kind === "submenu") return entry.entries.flatMap(show);
+    const isCommand = entry.kind === "command";
+    if (isCommand && entry.isHidden) return [];
+    const keys = acceleratorOf(entry);
+    return [
+      {
+        kind: "action",
+        id: actions.indexOf(entry),
+        label: entry.label,
+        keys: keys ? formatAccelerator(keys, platform) : "",
+        isDisabled: isCommand && entry.isDisabled === true,
+      },
+    ];
+  };
+  return entries.flatMap((entry) =>
+    entry.kind === "submenu" ? [{ label: entry.label, entries: entry.entries.flatMap(show) }] : [],
+  );
 }
 
 const editingRoles: ReadonlySet<MenuRole> = new Set(["undo", "redo", "cut", "copy", "paste", "select-all"]);

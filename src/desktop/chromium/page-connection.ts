@@ -27,6 +27,8 @@ export interface PageListener {
   /** The window's size or state may be another one. */
   onChanged(): void;
   onKey(press: KeyPress): void;
+  /** The entry of the menu at this place among its actions was chosen. */
+  onMenu(id: number): void;
   onNewWindow(address: string): void;
   onCrashed(): void;
   onClosed(): void;
@@ -252,6 +254,7 @@ export class PageConnection {
     else if (message.kind === "focus") listener.onFocus(message.hasFocus);
     else if (message.kind === "changed") listener.onChanged();
     else if (message.kind === "key") listener.onKey(message.press);
+    else if (message.kind === "menu") listener.onMenu(message.id);
     else if (message.kind === "link") listener.onNewWindow(message.address);
     else if (message.kind === "path")
       this.settle(message.id, this.findPath(message.id, contextId), contextId);

@@ -1,4 +1,5 @@
 import type { KeyPress } from "../../shared/settings/accelerators.ts";
+import type { ShownMenu } from "./menu-bar.ts";
 
 /** What a page tells the shell. The shell checks who sent it; the page can't say that. */
 export type FromPage =
@@ -9,6 +10,8 @@ export type FromPage =
   | { readonly kind: "focus"; readonly hasFocus: boolean }
   | { readonly kind: "changed" }
   | { readonly kind: "key"; readonly press: KeyPress }
+  /** An entry of the menu was chosen. */
+  | { readonly kind: "menu"; readonly id: number }
   | { readonly kind: "link"; readonly address: string };
 
 /** What the shell tells a page, in one ordered stream. */
@@ -24,7 +27,8 @@ export type ToPage =
       readonly forget?: string | undefined;
     }
   | { readonly kind: "title"; readonly title: string }
-  | { readonly kind: "menu-keys"; readonly keys: readonly string[] };
+  /** The key presses that the menu wants, and what its bar shows. */
+  | { readonly kind: "menu"; readonly keys: readonly string[]; readonly menus: readonly ShownMenu[] };
 
 export interface Packed {
   readonly value: unknown;

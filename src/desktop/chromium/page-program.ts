@@ -1,5 +1,6 @@
 import { applyChange, type ValueChange } from "../../shared/value-change.ts";
 import type { PageTransport } from "../desktop.ts";
+import { createMenuBar } from "./menu-bar.ts";
 import { markValue, unmarkValue } from "./message-format.ts";
 import type { FromPage, Packed, ToPage } from "./page-messages.ts";
 
@@ -24,7 +25,7 @@ export interface PageReceiver {
 
 /** The script that each page runs before its own: it makes the page's transport and hands it to the bridge. */
 export function pageScript(settings: PageSettings, bridgeScript: string): string {
-  const parts = [runInPage, markValue, unmarkValue, applyChange].map(String);
+  const parts = [runInPage, markValue, unmarkValue, applyChange, createMenuBar].map(String);
   // Some compilers wrap functions into a call of their helper "__name", which pages don't have.
   return `(() => {
     const __name = (value) => value;
@@ -41,6 +42,7 @@ function runInPage(
   mark: typeof markValue,
   unmark: typeof unmarkValue,
   change: typeof applyChange,
+  createBar: typeof createMenuBar,
 ): PageTransport | undefined {
   const shared = window as unknown as Record<string, unknown>;
   const callShell = shared[settings.binding] as (text: string) => void;
@@ -76,6 +78,7 @@ function runInPage(
     });
   };
 
+  const menuBar = isMainFrame ? createBar((id) => post({ kind: "menu", id })) : undefined;
   let menuKeys: readonly string[] = [];
   const editingKeys = /^(Key[ACVXZ]|Arrow\w+|Home|End|Backspace|Delete|Insert|Enter|Space)$/;
   const isShortcut = (event: KeyboardEvent): boolean => {
@@ -98,7 +101,8 @@ function runInPage(
       // The shell takes back what the input method has begun to write. Only then may the field lose the
       // focus for a moment, which makes the method forget it: earlier, the text would stay.
       if (key === "Process") window.addEventListener("compositionend", leaveField, { once: true });
-      post({ kind: "key", press });
+      const isForBar = key === "F10" && !(ctrlKey || altKey || shiftKey || metaKey);
+      if (!isForBar || !menuBar?.open()) post({ kind: "key", press });
     });
   };
   const leaveField = () => {
@@ -221,8 +225,9 @@ function runInPage(
       title = message.title;
       shownTitle = undefined;
       keepTitle();
-    } else if (message.kind === "menu-keys") {
+    } else if (message.kind === "menu") {
       menuKeys = message.keys;
+      menuBar?.show(message.menus);
     } else if (message.kind === "push") {
       hear(unpack(message.value));
     } else if (message.kind === "changed-push") {

@@ -11,6 +11,7 @@ const checks: { readonly [Name in Kind]: (message: Record<string, unknown>) => b
   focus: ({ hasFocus }) => typeof hasFocus === "boolean",
   changed: () => true,
   key: ({ press }) => isRecord(press) && isText(press.key) && isText(press.code),
+  menu: ({ id }) => isNumber(id),
   link: ({ address }) => isText(address),
 };
 

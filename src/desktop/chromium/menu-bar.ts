@@ -1,0 +1,226 @@
+/** One menu of the bar, as pages draw it. */
+export interface ShownMenu {
+  readonly label: string;
+  readonly entries: readonly ShownEntry[];
+}
+
+export type ShownEntry =
+  | { readonly kind: "separator" }
+  | {
+      readonly kind: "action";
+      /** Its place among all actions of the menu. */
+      readonly id: number;
+      readonly label: string;
+      readonly keys: string;
+      readonly isDisabled: boolean;
+    };
+
+/** The bar of a page. */
+export interface MenuBar {
+  /** Replaces what stands in it. Without menus there is no bar. */
+  show(menus: readonly ShownMenu[]): void;
+  /** For the keyboard. Answers false when there is no bar. */
+  open(): boolean;
+}
+
+/**
+ * Draws the application's menu above the page, which gets that much lower. It runs in the page, as text:
+ * it may use nothing from outside but its arguments.
+ */
+export function createMenuBar(choose: (id: number) => void): MenuBar {
+  const height = 28;
+  const style = `
+    :host {
+      --text: light-dark(#55524b, #b9b6ad); --strong: light-dark(#1d1c1a, #ecebe6); --hover: light-dark(#e8e7e1, #33332f);
+      --raised: light-dark(#ffffff, #242422); --line: light-dark(#ecebe6, #3c3c38);
+      position: fixed; inset: 0 0 auto; height: ${height}px; color-scheme: light dark; color: var(--text);
+      font: 12px/1 "Inter", "SF Pro Text", "Segoe UI", "Noto Sans", system-ui, sans-serif; user-select: none;
+    }
+    [role=menubar] { display: flex; align-items: center; height: 100%; padding: 0 6px; }
+    button { border: 0; background: none; color: inherit; font: inherit; cursor: default; outline: none; }
+    [role=menubar] > button { height: 22px; padding: 0 8px; border-radius: 5px; }
+    [role=menubar] > button:hover, button[aria-expanded=true] { background: var(--hover); color: var(--strong); }
+    [role=menu] {
+      inset: auto; margin: 0; min-width: 220px; max-height: calc(100vh - ${height + 8}px); padding: 5px; overflow: auto;
+      border: 1px solid var(--line); border-radius: 9px; outline: none; background: var(--raised); color: var(--strong);
+      box-shadow: 0 8px 28px rgb(0 0 0 / 18%);
+    }
+    [role=menu] button {
+      display: flex; justify-content: space-between; gap: 32px; align-items: center; width: 100%; height: 26px;
+      padding: 0 10px; border-radius: 5px; white-space: nowrap;
+    }
+    [role=menu] button:focus { background: var(--hover); }
+    [role=menu] button:disabled { opacity: 0.45; }
+    kbd { color: var(--text); font: inherit; }
+    hr { height: 1px; margin: 5px 10px; border: 0; background: var(--line); }
+  `;
+
+  interface Menu {
+    readonly title: HTMLButtonElement;
+    readonly list: HTMLElement;
+    readonly items: readonly HTMLButtonElement[];
+  }
+  let menus: readonly Menu[] = [];
+  let opened: Menu | undefined;
+  /** What had the keyboard before, and gets it back. */
+  let focused: Element | null = null;
+  /** The person may press on a title, go down the menu, and let go where they choose. */
+  let isHeldFromTitle = false;
+
+  const host = document.createElement("shell-menu-bar");
+  const bar = document.createElement("div");
+  bar.role = "menubar";
+  const shadow = host.attachShadow({ mode: "open" });
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(style);
+  shadow.adoptedStyleSheets = [sheet];
+  shadow.append(bar);
+
+  const hide = () => {
+    opened?.list.hidePopover();
+    opened?.title.setAttribute("aria-expanded", "false");
+    opened = undefined;
+  };
+  const close = () => {
+    if (!opened) return;
+    hide();
+    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+    focused = null;
+  };
+  const open = (menu: Menu, first?: HTMLElement) => {
+    if (opened) hide();
+    else focused = document.activeElement;
+    opened = menu;
+    const { title, list } = menu;
+    const { left, right, bottom } = title.getBoundingClientRect();
+    const isRightToLeft = getComputedStyle(host).direction === "rtl";
+    list.style.top = `${bottom + 3}px`;
+    if (isRightToLeft) list.style.right = `${innerWidth - right}px`;
+    else list.style.left = `${left}px`;
+    list.showPopover();
+    title.setAttribute("aria-expanded", "true");
+    (first ?? list).focus();
+  };
+  const act = (id: number) => {
+    close();
+    choose(id);
+  };
+
+  const createItem = (entry: ShownEntry & { kind: "action" }): HTMLButtonElement => {
+    const item = document.createElement("button");
+    item.role = "menuitem";
+    item.tabIndex = -1;
+    item.disabled = entry.isDisabled;
+    item.append(entry.label);
+    if (entry.keys) {
+      const keys = document.createElement("kbd");
+      keys.textContent = entry.keys;
+      keys.ariaHidden = "true";
+      item.append(keys);
+    }
+    item.onpointermove = () => item.focus();
+    item.onclick = () => act(entry.id);
+    item.onpointerup = () => {
+      if (isHeldFromTitle) act(entry.id);
+    };
+    return item;
+  };
+  const createMenu = ({ label, entries }: ShownMenu): Menu => {
+    const title = document.createElement("button");
+    title.role = "menuitem";
+    title.tabIndex = -1;
+    title.ariaHasPopup = "menu";
+    title.ariaExpanded = "false";
+    title.textContent = label;
+    const list = document.createElement("div");
+    list.role = "menu";
+    list.ariaLabel = label;
+    list.tabIndex = -1;
+    list.popover = "manual";
+    list.append(
+      ...entries.map((entry) => (entry.kind === "action" ? createItem(entry) : document.createElement("hr"))),
+    );
+    const items = [...list.querySelectorAll("button")].filter(({ disabled }) => !disabled);
+    const menu = { title, list, items };
+    title.onpointerdown = (event) => {
+      // The page's selection stays, which the menu may have to copy.
+      event.preventDefault();
+      if (event.button !== 0) return;
+      isHeldFromTitle = true;
+      if (opened === menu) close();
+      else open(menu);
+    };
+    title.onmousedown = (event) => event.preventDefault();
+    list.onmousedown = (event) => event.preventDefault();
+    title.onpointerenter = () => {
+      if (opened && opened !== menu) open(menu);
+    };
+    return menu;
+  };
+
+  const step = (from: number, by: number, count: number) => (from + by + count) % count;
+  const onKey = (event: KeyboardEvent) => {
+    if (!opened) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    const { items } = opened;
+    const at = items.indexOf(shadow.activeElement as HTMLButtonElement);
+    const turn = (by: number) => {
+      const next = opened && menus[step(menus.indexOf(opened), by, menus.length)];
+      if (next) open(next, next.items[0]);
+    };
+    const forward = getComputedStyle(host).direction === "rtl" ? -1 : 1;
+    const { key } = event;
+    if (key === "Escape" || key === "F10" || key === "Tab") close();
+    else if (key === "ArrowRight") turn(forward);
+    else if (key === "ArrowLeft") turn(-forward);
+    else if (key === "ArrowDown") items[step(at, 1, items.length)]?.focus();
+    else if (key === "ArrowUp") items[step(Math.max(at, 0), -1, items.length)]?.focus();
+    else if (key === "Home") items[0]?.focus();
+    else if (key === "End") items.at(-1)?.focus();
+    else if (key === "Enter" || key === " ") items[at]?.click();
+    else {
+      const later = [...items.slice(at + 1), ...items.slice(0, at + 1)];
+      const letter = key.toLocaleLowerCase();
+      later.find((item) => item.textContent?.toLocaleLowerCase().startsWith(letter))?.focus();
+    }
+  };
+  window.addEventListener("keydown", onKey, true);
+  window.addEventListener("blur", close);
+  window.addEventListener(
+    "pointerdown",
+    (event) => {
+      isHeldFromTitle = false;
+      if (event.target !== host) close();
+    },
+    true,
+  );
+
+  const place = () => {
+    const root = document.documentElement;
+    root.style.boxSizing = "border-box";
+    root.style.paddingTop = menus.length > 0 ? `${height}px` : "";
+    if (menus.length > 0) root.append(host);
+    else host.remove();
+  };
+  return {
+    show(shown) {
+      close();
+      menus = shown.map(createMenu);
+      bar.replaceChildren(...menus.flatMap(({ title, list }) => [title, list]));
+      if (document.body) return place();
+      // Before anything is drawn, so that nothing moves.
+      const observer = new MutationObserver(() => {
+        if (!document.body) return;
+        observer.disconnect();
+        place();
+      });
+      observer.observe(document, { childList: true, subtree: true });
+    },
+    open() {
+      const [first] = menus;
+      if (first) open(first, first.items[0]);
+      return first !== undefined;
+    },
+  };
+}
