@@ -9,7 +9,7 @@ import { defaultPreferences } from "../../../shared/settings/preferences.ts";
 import { listFiles } from "../files/list-files.ts";
 import { blameLine } from "./blame-line.ts";
 import { commitStaged } from "./commit.ts";
-import { hasDangerousGitConfig } from "./inspect-repository.ts";
+import { hasDangerousGitConfig } from "./known-repositories.ts";
 import { loadReview } from "./load-review.ts";
 import { pushCurrentBranch } from "./push-branch.ts";
 import { readFileAtHead } from "./read-file-at-head.ts";
@@ -205,6 +205,16 @@ const cases: readonly Case[] = [
   {
     name: "a hook for looking",
     prepare: ({ write, evil }) => write({ ".git/hooks/post-index-change": `#!/bin/sh\n${evil}\n` }),
+    trigger: status,
+  },
+  {
+    name: "a hook for looking at a repository inside",
+    async prepare(repository) {
+      await addNested(repository);
+      const { git, evil, write } = repository;
+      await git("-C", "inner", "config", "--remove-section", "filter.evil");
+      await write({ "inner/.git/hooks/post-index-change": `exec ${evil}\n` });
+    },
     trigger: status,
   },
   {

@@ -27,6 +27,8 @@ export interface Inspection {
   readonly workTree?: string;
   /** Where the folder lies in its repository: nothing for the top, else the path with "/" at its end. */
   readonly prefix: string;
+  /** Even "git status" runs this one. Our own git runs no hooks. */
+  readonly hasHookForLooking: boolean;
 }
 
 /** Git is missing or can't look through the repository, so nothing may be started there. */
@@ -56,7 +58,8 @@ export async function inspectRepository(
   const hasIncludes = own.some(({ key }) => /^include(?:if)?\./.test(key));
   const isIncomplete = !repository.index && [...files.values()].some((state) => state !== missing);
   const { prefix } = repository;
-  const itself = { settings, files, isUncertain: hasIncludes || isIncomplete };
+  const hasHookForLooking = repository.hook !== undefined && files.get(repository.hook) !== missing;
+  const itself = { settings, files, isUncertain: hasIncludes || isIncomplete, hasHookForLooking };
 
   // A broken submodule is a mere folder to git, which then finds the repository around it again.
   const isKnown = outerIndexes.includes(repository.index);
@@ -75,22 +78,8 @@ export async function inspectRepository(
     isUncertain: all.some((each) => each.isUncertain),
     ...(workTree && { workTree }),
     prefix,
+    hasHookForLooking: all.some((each) => each.hasHookForLooking),
   };
-}
-
-/** True when git, started in this folder without our care, could run a program that the repository names. */
-export async function hasDangerousGitConfig(folder: string): Promise<boolean> {
-  try {
-    const { settings, isUncertain } = await inspectRepository({ folder });
-    if (settings.length > 0 || isUncertain) return true;
-    // Even "git status" runs this hook.
-    const shared = await startGit({ folder }, ["rev-parse", "--git-common-dir"]);
-    const hook = join(resolve(folder, shared.stdout.toString().slice(0, -1)), "hooks/post-index-change");
-    return shared.code === 0 && (await exists(hook));
-  } catch (error) {
-    if (error instanceof GitUnavailable) return true;
-    throw error;
-  }
 }
 
 export const placeArguments = ({ folder, gitDir }: GitPlace): readonly string[] => [
@@ -120,28 +109,33 @@ interface Repository {
   readonly prefix: string;
   /** Empty when there is no repository. */
   readonly index: string;
+  readonly hook?: string;
   /** They say which repository it is, and how it is configured. */
   readonly files: readonly string[];
 }
 
-const ownFiles = ["index", "config", "config.worktree"];
+/** Without one of the last three, git takes a repository further up. */
+const ownFiles = ["index", "config", "config.worktree", "commondir", "HEAD", "objects", "refs"];
 
 async function findRepository(place: GitPlace, workTree?: string): Promise<Repository> {
   const args = [
     "rev-parse",
     "--show-cdup",
     "--show-prefix",
+    "--git-common-dir",
     ...ownFiles.flatMap((name) => ["--git-path", name]),
   ];
   const found = await startGit(place, args, gitEnvironment(safeSettings, workTree));
   const lines = found.code === 0 ? found.stdout.toString().split("\n").slice(0, -1) : ["/"];
-  const [up = "", prefix = "", ...names] = lines;
+  const [up = "", prefix = "", common, ...names] = lines;
   const paths = names.map((name) => resolve(place.folder, name));
+  const hook = common && resolve(place.folder, common, "hooks/post-index-change");
   if (paths.length > ownFiles.length) throw new GitUnavailable("a line break in the repository's path");
   const top = resolve(place.folder, up);
   // A new repository further down would take this one's place.
   const entries = foldersUpTo(place.folder, top).map((folder) => join(folder, ".git"));
-  return { top: { ...place, folder: top }, prefix, index: paths[0] ?? "", files: [...paths, ...entries] };
+  const files = [...paths, ...entries, ...(hook ? [hook] : [])];
+  return { top: { ...place, folder: top }, prefix, index: paths[0] ?? "", hook, files };
 }
 
 async function listSettings(place: GitPlace): Promise<readonly ListedSetting[]> {

@@ -1,15 +1,9 @@
 import { runChild } from "../../../shared/node/run-child.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { lastLines } from "../program-messages.ts";
-import { areUnchanged } from "./file-states.ts";
 import { gitEnvironment, safeSettings } from "./git-environment.ts";
-import {
-  type GitPlace,
-  GitUnavailable,
-  type Inspection,
-  inspectRepository,
-  placeArguments,
-} from "./inspect-repository.ts";
+import { type GitPlace, GitUnavailable, placeArguments } from "./inspect-repository.ts";
+import { inspectOnce } from "./known-repositories.ts";
 import type { GitSetting } from "./program-settings.ts";
 
 export interface GitOptions {
@@ -121,22 +115,6 @@ export async function safeGitEnvironment(
 
 const toList = (settings: GitOptions["settings"] = {}): readonly GitSetting[] =>
   Object.entries(settings).map(([key, value]) => ({ key, value }));
-
-const latest = new Map<string, { readonly inspection: Promise<Inspection>; readonly since: number }>();
-
-/** Commands come in bursts, which share an inspection as long as it holds. */
-async function inspectOnce(place: GitPlace): Promise<Inspection> {
-  const key = placeArguments(place).join("\0");
-  const known = latest.get(key);
-  if (known && Date.now() - known.since < 2000) {
-    const inspection = await known.inspection;
-    if (!inspection.isUncertain && (await areUnchanged(inspection.files))) return inspection;
-  }
-  const inspection = inspectRepository(place);
-  latest.set(key, { inspection, since: Date.now() });
-  inspection.catch(() => latest.delete(key));
-  return inspection;
-}
 
 /** Where the folder lies in its repository: nothing for the top, else the path with "/" at its end. */
 export async function findPrefix(folder: string): Promise<string> {

@@ -1,6 +1,6 @@
 /** The guard's questions that need a look at the disk. Everything else in this folder is pure. */
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
-import { hasDangerousGitConfig } from "../git/inspect-repository.ts";
+import { hasDangerousGitConfig } from "../git/known-repositories.ts";
 import { isSafeUnderPlan } from "./approved-plan.ts";
 import { type Disk, withDisk } from "./disk.ts";
 import { sensitivePaths } from "./guarded-paths.ts";

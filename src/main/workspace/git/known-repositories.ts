@@ -1,0 +1,39 @@
+import { areUnchanged } from "./file-states.ts";
+import {
+  type GitPlace,
+  GitUnavailable,
+  type Inspection,
+  inspectRepository,
+  placeArguments,
+} from "./inspect-repository.ts";
+
+/** The person's own settings, which nobody watches, count for so long where they replace the repository's. */
+const personsMs = 2_000;
+
+const latest = new Map<string, { readonly inspection: Promise<Inspection>; readonly since: number }>();
+
+/** Looks through the repository, unless what was found last time still holds. */
+export async function inspectOnce(place: GitPlace): Promise<Inspection> {
+  const key = placeArguments(place).join("\0");
+  const known = latest.get(key);
+  if (known) {
+    const inspection = await known.inspection;
+    const isCurrent = inspection.settings.length === 0 || Date.now() - known.since < personsMs;
+    if (isCurrent && !inspection.isUncertain && (await areUnchanged(inspection.files))) return inspection;
+  }
+  const inspection = inspectRepository(place);
+  latest.set(key, { inspection, since: Date.now() });
+  inspection.catch(() => latest.delete(key));
+  return inspection;
+}
+
+/** True when git, started in this folder without our care, could run a program that the repository names. */
+export async function hasDangerousGitConfig(folder: string): Promise<boolean> {
+  try {
+    const { settings, isUncertain, hasHookForLooking } = await inspectOnce({ folder });
+    return settings.length > 0 || isUncertain || hasHookForLooking;
+  } catch (error) {
+    if (error instanceof GitUnavailable) return true;
+    throw error;
+  }
+}
