@@ -34,3 +34,14 @@ test("a program that does not exist rejects, one that was aborted before does no
   await expect(runChild("no-such-program", [])).rejects.toMatchObject({ code: "ENOENT" });
   expect((await runChild("sleep", ["60"], { signal: AbortSignal.abort() })).ended).toBe("aborted");
 });
+
+test("output that arrived while we were busy is not lost", async () => {
+  const run = async (number: number) => {
+    const { code, stdout } = await runChild("sh", ["-c", `sleep 0.${100 + number * 10}; echo ${number}`]);
+    const end = performance.now() + 80;
+    while (performance.now() < end);
+    return `${code} ${stdout}`;
+  };
+  const numbers = Array.from({ length: 20 }, (_, index) => index);
+  expect(await Promise.all(numbers.map(run))).toEqual(numbers.map((number) => `0 ${number}\n`));
+});

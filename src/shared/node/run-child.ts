@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { pipeline, Readable } from "node:stream";
+import { setImmediate } from "node:timers/promises";
 
 export interface ChildOptions {
   readonly cwd?: string;
@@ -33,12 +34,13 @@ const drainMs = 200;
  * Runs a program to its end. Rejects only when the program could not be started; every other
  * outcome is a value. The child leads its own process group, so that ending it ends its children.
  */
-export function runChild(
+export async function runChild(
   file: string,
   args: readonly string[],
   options: ChildOptions = {},
 ): Promise<ChildResult> {
   const { signal, timeoutMs, onOutput, maxBytes = defaultMaxBytes } = options;
+  await turnToStart();
   return new Promise((resolve, reject) => {
     const child = spawn(file, args, {
       cwd: options.cwd,
@@ -50,6 +52,7 @@ export function runChild(
     });
     let ended: ChildResult["ended"] = "exit";
     let hasExited = false;
+    let isQuiet = false;
     let drainTimer: NodeJS.Timeout | undefined;
     const end = (reason: ChildResult["ended"]) => {
       if (hasExited || ended !== "exit") return;
@@ -61,6 +64,7 @@ export function runChild(
       const chunks: Buffer[] = [];
       let size = 0;
       child[name]?.on("data", (chunk: Buffer) => {
+        isQuiet = false;
         drainTimer?.refresh();
         if (onOutput) return onOutput(chunk, name);
         if (size >= maxBytes && chunk.length > 0) return end("limit");
@@ -90,7 +94,11 @@ export function runChild(
     child.on("exit", () => {
       hasExited = true;
       // A background process that inherited the output would otherwise keep "close" from ever coming.
-      drainTimer = setTimeout(() => {
+      drainTimer = setTimeout(async () => {
+        isQuiet = true;
+        // The time may have gone by while we were busy: what arrived meanwhile is read only now.
+        await setImmediate();
+        if (!isQuiet) return;
         child.stdout?.destroy();
         child.stderr?.destroy();
       }, drainMs);
@@ -106,6 +114,17 @@ export function runChild(
     else if (child.stdin) pipeline(input, child.stdin, () => {});
     if (signal?.aborted) onAbort();
   });
+}
+
+let lastStart: Promise<void> = Promise.resolve();
+
+/**
+ * Starting a process holds everything else up for some milliseconds, the more the larger our own is. Many at
+ * once therefore start one in each turn of the event loop.
+ */
+export function turnToStart(): Promise<void> {
+  lastStart = lastStart.then(() => setImmediate());
+  return lastStart;
 }
 
 /** Asks a child that leads its own process group, and all its children, to end; insists after the delay. */
