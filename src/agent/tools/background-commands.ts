@@ -1,25 +1,34 @@
 import type { ShellProcess } from "./shell-process.ts";
 
+/** A session, as far as what its commands leave running depends on it. */
+export interface SessionLife {
+  /** Aborted when the session is closed. */
+  readonly end: AbortSignal;
+  /** Told of processes that are being ended, for whoever waits until nothing of an agent is left. */
+  noteEnding(ending: Promise<void>): void;
+}
+
 /**
  * What goes on after its call: servers, watchers, daemons. It ends with the run that started it when that is
  * stopped, and else with the session.
  */
 export class BackgroundCommands {
   private readonly followed = new Set<ShellProcess>();
-  private readonly sessionEnd: AbortSignal | undefined;
+  private readonly session: SessionLife | undefined;
 
-  constructor(sessionEnd: AbortSignal | undefined) {
-    this.sessionEnd = sessionEnd;
+  constructor(session: SessionLife | undefined) {
+    this.session = session;
   }
 
   keep(command: ShellProcess, runSignal: AbortSignal): void {
     const end = () => {
       this.followed.delete(command);
-      return command.end();
+      const ending = command.end();
+      this.session?.noteEnding(ending);
     };
-    for (const signal of [runSignal, this.sessionEnd]) {
+    for (const signal of [runSignal, this.session?.end]) {
       signal?.addEventListener("abort", end, { once: true });
-      if (signal?.aborted) void end();
+      if (signal?.aborted) end();
     }
   }
 

@@ -1,5 +1,6 @@
 import type { Platform } from "../../shared/system/platform.ts";
 import type { AgentTool } from "../tool.ts";
+import type { SessionLife } from "./background-commands.ts";
 import { commandEnvironment } from "./command-environment.ts";
 import { applyPatchTool, editorTool } from "./edit-tools.ts";
 import { editorExecutor } from "./editor-executor.ts";
@@ -22,8 +23,8 @@ export interface BuiltInToolOptions {
   readonly switches?: Readonly<Partial<Record<BuiltInToolName, boolean>>>;
   readonly skills?: readonly Skill[];
   readonly executors?: ToolExecutors;
-  /** Aborted when the session is closed: servers that its commands left running end with it. */
-  readonly sessionEnd?: AbortSignal;
+  /** Servers that its commands left running end with it. */
+  readonly session?: SessionLife;
 }
 
 export type BuiltInToolName =
@@ -49,12 +50,12 @@ export function createBuiltInTools(options: BuiltInToolOptions): readonly AgentT
   return tools.filter((tool) => switches[tool.name as BuiltInToolName] !== false);
 }
 
-function localTools({ cwd, platform = process.platform, env = process.env, sessionEnd }: BuiltInToolOptions) {
+function localTools({ cwd, platform = process.platform, env = process.env, session }: BuiltInToolOptions) {
   const allowOutside = true;
   return [
     readFilesTool(cwd),
     searchCodebaseTool(cwd),
-    runCommandsTool({ cwd, platform, env: commandEnvironment(env) }, sessionEnd),
+    runCommandsTool({ cwd, platform, env: commandEnvironment(env) }, session),
     applyPatchTool(cwd, (input, _, { abortSignal }) =>
       patchExecutor(input, cwd, { abortSignal, allowOutside }),
     ),

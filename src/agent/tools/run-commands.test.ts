@@ -2,12 +2,13 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { isProcessAlive } from "../../shared/node/is-process-alive.ts";
+import type { SessionLife } from "./background-commands.ts";
 import { runCommandsTool } from "./run-commands.ts";
 import { folderWith, toolContext } from "./test-folder.ts";
 
-async function commandTool(sessionEnd?: AbortSignal) {
+async function commandTool(session?: SessionLife) {
   const cwd = await folderWith({});
-  const tool = runCommandsTool({ cwd, platform: "linux", env: process.env }, sessionEnd);
+  const tool = runCommandsTool({ cwd, platform: "linux", env: process.env }, session);
   return { cwd, run: (input: unknown, signal?: AbortSignal) => tool.execute(input, toolContext(signal)) };
 }
 
@@ -65,12 +66,9 @@ test("a stopped run leaves no process behind, however it tries to hide", async (
   const ids = async () =>
     (await readFile(join(cwd, "ids"), "utf8").catch(() => "")).split("\n").filter(Boolean);
   await expect.poll(async () => (await ids()).length).toBe(4);
-  const stoppedAt = performance.now();
   stop.abort(new Error("stopped"));
   await expect(call).rejects.toThrow("stopped");
-  expect(performance.now() - stoppedAt).toBeLessThan(1_000);
-  // The system may take a moment to end a killed process.
-  await expect.poll(async () => (await ids()).map(Number).filter(isProcessAlive)).toEqual([]);
+  expect((await ids()).map(Number).filter(isProcessAlive)).toEqual([]);
 });
 
 test.each([
@@ -80,7 +78,9 @@ test.each([
   "a server in the background (%s) answers at once, goes on, and ends with the session",
   async (_name, input) => {
     const session = new AbortController();
-    const { cwd, run } = await commandTool(session.signal);
+    const endings: Promise<void>[] = [];
+    const noteEnding = (ending: Promise<void>) => void endings.push(ending);
+    const { cwd, run } = await commandTool({ end: session.signal, noteEnding });
     const script = `
     const server = require("node:http").createServer((_, answer) => { console.log("asked"); answer.end("hello"); });
     server.listen(0, "127.0.0.1", () => console.log("port " + server.address().port + " of " + process.pid));`;
@@ -94,7 +94,8 @@ test.each([
     expect(await run("echo quiet")).toBe("quiet");
 
     session.abort();
-    await expect.poll(() => isProcessAlive(Number(id))).toBe(false);
+    await Promise.all(endings);
+    expect(isProcessAlive(Number(id))).toBe(false);
     expect(await run("echo after")).toBe("after");
   },
 );

@@ -1,10 +1,10 @@
-import { setTimeout as wait } from "node:timers/promises";
+import { setImmediate, setTimeout as wait } from "node:timers/promises";
 import { z } from "zod";
 import { isRecord } from "../../shared/is-record.ts";
 import { shellCommandSpec } from "../../shared/system/shell-commands.ts";
 import { commandsOfInput } from "../../shared/threads/command-lines.ts";
 import type { AgentTool } from "../tool.ts";
-import { BackgroundCommands } from "./background-commands.ts";
+import { BackgroundCommands, type SessionLife } from "./background-commands.ts";
 import { CommandExitError } from "./command-output.ts";
 import { defineTool } from "./define-tool.ts";
 import { type ShellOptions, ShellProcess } from "./shell-process.ts";
@@ -32,9 +32,9 @@ const input = z.object({
     .describe("For servers and watchers: answer once they have started, and leave them running."),
 });
 
-export function runCommandsTool(options: ShellOptions, sessionEnd?: AbortSignal): AgentTool {
+export function runCommandsTool(options: ShellOptions, session?: SessionLife): AgentTool {
   const { cwd, platform, env } = options;
-  const background = new BackgroundCommands(sessionEnd);
+  const background = new BackgroundCommands(session);
   const shell = shellCommandSpec("", platform, env).bin;
   return defineTool({
     name: "run_commands",
@@ -143,9 +143,13 @@ async function quietFor(
 ): Promise<void> {
   const since = performance.now();
   for (;;) {
-    const now = performance.now();
-    const rest = Math.min(Math.max(since, command.lastOutputAt) + ms, limit) - now;
-    if (rest <= 0) return;
-    await wait(rest, undefined, { signal });
+    const last = Math.max(since, command.lastOutputAt);
+    const rest = Math.min(last + ms, limit) - performance.now();
+    if (rest > 0) await wait(rest, undefined, { signal });
+    else {
+      // The time may have gone by while we were busy: what arrived meanwhile is read only now.
+      await setImmediate();
+      if (command.lastOutputAt <= last || performance.now() >= limit) return;
+    }
   }
 }

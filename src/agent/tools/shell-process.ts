@@ -4,6 +4,7 @@ import { once } from "node:events";
 import { readdir, readFile } from "node:fs/promises";
 import { constants } from "node:os";
 import { setTimeout as wait } from "node:timers/promises";
+import { isProcessAlive } from "../../shared/node/is-process-alive.ts";
 import { endProcessTree } from "../../shared/node/run-child.ts";
 import type { Platform } from "../../shared/system/platform.ts";
 import { shellCommandSpec } from "../../shared/system/shell-commands.ts";
@@ -20,6 +21,8 @@ export interface ShellOptions {
 /** Every process that a command starts inherits this variable: by it they are found, wherever they hide. */
 const markName = "AGENT_COMMAND_ID";
 const endDelayMs = 250;
+const lookAgainMs = 10;
+const mostRounds = 20;
 /** A command that floods its output is read this much at a time, so that everything else has its turn. */
 const bytesBeforePause = 1024 * 1024;
 const pauseMs = 10;
@@ -69,17 +72,25 @@ export class ShellProcess {
     return process.platform === "linux" ? (await this.markedProcesses()).length > 0 : this.hasGroup();
   }
 
-  /** Ends everything that the command started, by force where asking does not help. */
+  /** Ends everything that the command started, by force where asking does not help. Resolves when it is gone. */
   async end(): Promise<void> {
     // The number of a group that has ended may by now belong to somebody else's.
     const isShellAlive = this.child.exitCode === null && this.child.signalCode === null;
     if (isShellAlive || (process.platform !== "linux" && this.hasGroup())) {
       endProcessTree(this.child, endDelayMs);
     }
-    const delay = wait(endDelayMs);
-    sendSignal(await this.markedProcesses(), "SIGTERM");
-    await delay;
-    sendSignal(await this.markedProcesses(), "SIGKILL");
+    const asked = await this.markedProcesses();
+    sendSignal(asked, "SIGTERM");
+    const isLeft = () => (process.platform === "linux" ? asked.some(isProcessAlive) : this.hasGroup());
+    const forceAt = performance.now() + endDelayMs;
+    while (isLeft() && performance.now() < forceAt) await wait(lookAgainMs);
+    // While they are being ended, they may start others.
+    for (let round = 0; round < mostRounds; round++) {
+      const left = await this.markedProcesses();
+      if (left.length === 0) return;
+      sendSignal(left, "SIGKILL");
+      await wait(lookAgainMs);
+    }
   }
 
   private hasGroup(): boolean {

@@ -52,7 +52,7 @@ export async function restoreItem(
     // The person may have gone on working on these files. What is replaced goes to the trash.
     await snapshots.restore(cwd, await stepsBackTo(snapshots, thread, item), true);
   } catch (error) {
-    session.close();
+    await session.close();
     await runtime.stop(session.id);
     throw error;
   }

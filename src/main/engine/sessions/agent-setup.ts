@@ -21,7 +21,7 @@ export async function agentSetup(
   const executors = remote.executorsFor(thread);
   return {
     connection: session.connection,
-    tools: [...createBuiltInTools({ cwd, skills, executors, sessionEnd: session.end }), ...(ownTools ?? [])],
+    tools: [...createBuiltInTools({ cwd, skills, executors, session }), ...(ownTools ?? [])],
     hooks: agentHooks(context, thread, session),
     compact: (request) => compactSession(context, thread, session, request),
   };

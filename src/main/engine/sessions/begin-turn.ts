@@ -34,7 +34,7 @@ export async function beginTurn(
   try {
     return await open(context, thread, run, next, message);
   } catch (error) {
-    next.close();
+    await next.close();
     throw error;
   }
 }

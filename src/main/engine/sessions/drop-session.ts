@@ -12,6 +12,5 @@ export async function dropSession(
   const { session } = thread;
   thread.session = undefined;
   threads.releaseSession(thread);
-  session?.close();
-  await Promise.all([session && runtime.stop(session.id), localAgents?.close(thread)]);
+  await Promise.all([session?.close(), session && runtime.stop(session.id), localAgents?.close(thread)]);
 }

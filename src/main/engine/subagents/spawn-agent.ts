@@ -81,7 +81,7 @@ async function delegate(
       tools: createBuiltInTools({
         cwd: summary.cwd,
         // What its commands leave running is there for the agent that sent it.
-        sessionEnd: session.end,
+        session,
         switches: { run_commands: changesFiles, editor: changesFiles, apply_patch: false, skills: false },
       }),
       // What rules it has been told, the agent that sent it has not.
