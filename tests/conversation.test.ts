@@ -60,7 +60,7 @@ test("a deletion names what stands at the end of a long command, and shows all o
   await startTask(page, "Clean up");
   const prompt = request(page);
   await prompt.getByText("To be deleted: ~/last-of-all.").waitFor();
-  await prompt.getByText("Details").click();
+  await prompt.getByText("Details", { exact: true }).click();
   const preview = prompt.locator("pre");
   expect(await preview.innerText()).not.toContain("rm -rf");
   await prompt.getByRole("button", { name: "…" }).click();

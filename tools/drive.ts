@@ -17,8 +17,8 @@ async function drive(script: (driving: Driving) => unknown): Promise<unknown> {
   try {
     return await script(driving);
   } catch (error) {
-    const pictures = await driving.application.savePictures("drive");
-    console.error(`This is what the windows showed: ${pictures.join(", ")}`);
+    const pictures = await driving.application.savePictures("drive").catch(() => []);
+    if (pictures.length > 0) console.error(`This is what the windows showed: ${pictures.join(", ")}`);
     throw error;
   }
 }

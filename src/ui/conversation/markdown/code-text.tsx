@@ -2,11 +2,11 @@ import { useContext } from "react";
 import { ExternalLinkIcon } from "../../base/icons.tsx";
 import { LongCode } from "./code-block.tsx";
 import styles from "./markdown-view.module.css";
-import { isTarget, OpenTargetContext, openTitle, openWithConsent } from "./open-target.ts";
+import { isTarget, OpenTargetContext, openTitle } from "./open-target.ts";
 
 /** Code that is nothing but a path or an address opens it. */
 export function CodeText({ text }: { readonly text: string }) {
-  const context = useContext(OpenTargetContext);
+  const { openNamed } = useContext(OpenTargetContext);
   const target = text.trim();
   if (!isTarget(target)) return <LongCode text={text} />;
   return (
@@ -14,7 +14,7 @@ export function CodeText({ text }: { readonly text: string }) {
       type="button"
       className={styles.codeLink}
       title={openTitle(target)}
-      onClick={() => void openWithConsent(target, context)}
+      onClick={() => openNamed(target)}
     >
       <code>{text}</code>
       <ExternalLinkIcon size={11} />

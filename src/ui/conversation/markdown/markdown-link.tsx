@@ -1,7 +1,7 @@
 import { createContext, type MouseEvent, type ReactNode, useContext } from "react";
 import { ExternalLinkIcon } from "../../base/icons.tsx";
 import styles from "./markdown-view.module.css";
-import { isWebAddress, OpenTargetContext, openTitle, openWithConsent } from "./open-target.ts";
+import { isWebAddress, OpenTargetContext, openTitle } from "./open-target.ts";
 
 /** A link holds no other link, whatever stands in its text. */
 const InsideLink = createContext(false);
@@ -12,12 +12,12 @@ export interface MarkdownLinkProps {
 }
 
 export function MarkdownLink({ href, children }: MarkdownLinkProps) {
-  const context = useContext(OpenTargetContext);
+  const { openNamed } = useContext(OpenTargetContext);
   const isInside = useContext(InsideLink);
   if (!href || isInside) return children;
   const open = (event: MouseEvent) => {
     event.preventDefault();
-    void openWithConsent(href, context);
+    openNamed(href);
   };
   return (
     <a

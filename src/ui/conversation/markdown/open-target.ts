@@ -4,12 +4,17 @@ import { translate } from "../../../shared/texts/translate.ts";
 export interface OpenTarget {
   /** Opens a web address or a path; answers whether that worked. */
   open(target: string): Promise<boolean>;
+  /** The same for what an agent has named: what lies on this computer opens only after the person has said so. */
+  openNamed(target: string): void;
   /** The task's working folder. */
   readonly root?: string | undefined;
 }
 
 /** For everything inside one conversation. */
-export const OpenTargetContext = createContext<OpenTarget>({ open: async () => false });
+export const OpenTargetContext = createContext<OpenTarget>({
+  open: async () => false,
+  openNamed: () => undefined,
+});
 
 const localPath = /^(?:~\/|\/(?:Users|Volumes|private|tmp|Applications|opt|var|home)\/)\S+$/;
 const address = /^(?:https?|file):\/\/\S+$/i;
@@ -30,9 +35,3 @@ export function fileUrlToPath(target: string): string {
 
 export const openTitle = (target: string): string =>
   isWebAddress(target) ? target : translate("panel.thread.openPathTitle", { path: fileUrlToPath(target) });
-
-/** What lies on this computer opens only after the person has said so. */
-export async function openWithConsent(target: string, { open }: OpenTarget): Promise<void> {
-  const question = translate("panel.thread.confirmLocalFile", { path: fileUrlToPath(target) });
-  if (isWebAddress(target) || window.confirm(question)) await open(target);
-}

@@ -6,7 +6,7 @@ import { ArrowDownIcon } from "../../base/icons.tsx";
 import { useLocale } from "../../base/locale.tsx";
 import { useStore } from "../../base/store.ts";
 import { approvalKeyArea } from "../approval-key.ts";
-import { OpenTargetContext } from "../markdown/open-target.ts";
+import { OpenTargetProvider } from "../markdown/open-target-provider.tsx";
 import type { FallbackModel } from "../messages/notice-card.tsx";
 import { RememberedStates } from "../remembered-state.ts";
 import type { UndoRunAnswer } from "../results/run-card.tsx";
@@ -57,7 +57,6 @@ export function ThreadView(props: ThreadViewProps) {
   const { scrollKey, projectPath, running, approvals, searchOpen, onCloseSearch } = props;
   const items = useKnownItems(props.items);
   const actions = useThreadActions(props);
-  const target = useMemo(() => ({ open: actions.onOpenTarget, root: projectPath }), [actions, projectPath]);
   const [remembered] = useState(() => new Map<string, unknown>());
 
   const [query, setQuery] = useState("");
@@ -123,7 +122,7 @@ export function ThreadView(props: ThreadViewProps) {
   const last = items.at(-1);
   const isAnswering = last?.kind === "assistant" && last.streaming;
   return (
-    <OpenTargetContext value={target}>
+    <OpenTargetProvider open={actions.onOpenTarget} root={projectPath}>
       <RememberedStates value={remembered}>
         <div className={styles.view} {...approvalKeyArea}>
           {searchOpen && (
@@ -170,7 +169,7 @@ export function ThreadView(props: ThreadViewProps) {
           <JumpButton scroll={scroll} running={running} />
         </div>
       </RememberedStates>
-    </OpenTargetContext>
+    </OpenTargetProvider>
   );
 }
 

@@ -56,7 +56,7 @@ export function PermissionPrompt(props: PermissionPromptProps) {
         <details className={styles.details}>
           <summary>
             <ChevronRightIcon size={12} />
-            {t("panel.thread.approval.details")}
+            <span>{t("panel.thread.approval.details")}</span>
             <code dir="ltr">
               {showHiddenCharacters(text.slice(0, summaryCharacters)).replaceAll("\n", " ⏎ ")}
             </code>
