@@ -1,0 +1,59 @@
+import { type ReactNode, useMemo, useState } from "react";
+import { ConfirmDialog } from "../../base/confirm-dialog.tsx";
+import { useLocale } from "../../base/locale.tsx";
+import { showHiddenCharacters } from "../tools/show-hidden-characters.ts";
+import { fileUrlToPath, isWebAddress, type OpenTarget, OpenTargetContext } from "./open-target.ts";
+
+export interface OpenTargetProviderProps extends Pick<OpenTarget, "open" | "root"> {
+  readonly children: ReactNode;
+}
+
+/** Lets everything inside it open addresses and files. What an agent has named opens only with consent. */
+export function OpenTargetProvider({ open, root, children }: OpenTargetProviderProps) {
+  const [asked, setAsked] = useState<string>();
+  const value = useMemo<OpenTarget>(
+    () => ({
+      open,
+      root,
+      openNamed: (target) => (isWebAddress(target) ? void open(target) : setAsked(target)),
+    }),
+    [open, root],
+  );
+  return (
+    <OpenTargetContext value={value}>
+      {children}
+      {asked !== undefined && (
+        <LocalFileDialog
+          target={asked}
+          onCancel={() => setAsked(undefined)}
+          onConfirm={async () => {
+            setAsked(undefined);
+            await open(asked);
+          }}
+        />
+      )}
+    </OpenTargetContext>
+  );
+}
+
+const marker = "\0";
+
+function LocalFileDialog(props: {
+  readonly target: string;
+  onConfirm(): Promise<unknown>;
+  onCancel(): void;
+}) {
+  const { t } = useLocale();
+  // The path is put in last: with line breaks of its own it could look like a part of the question.
+  const [title = "", ...paragraphs] = t("panel.thread.confirmLocalFile", { path: marker }).split("\n\n");
+  const path = <bdi dir="ltr">{showHiddenCharacters(fileUrlToPath(props.target))}</bdi>;
+  return (
+    <ConfirmDialog
+      title={title}
+      body={paragraphs.map((text) => <p key={text}>{text === marker ? <strong>{path}</strong> : text}</p>)}
+      confirmLabel={t("core.main.dialogs.ok")}
+      onConfirm={props.onConfirm}
+      onCancel={props.onCancel}
+    />
+  );
+}
