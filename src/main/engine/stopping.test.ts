@@ -22,6 +22,8 @@ const runCommand = (command: string): Reply => ({
 
 const obstacles: Record<string, Obstacle> = {
   "the snapshot of its folder": {
+    reply: runCommand("true"),
+    shows: ["tool run_commands error"],
     parts: (answer) => ({
       snapshots: {
         snapshot: () => answer("1a"),
