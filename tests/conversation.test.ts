@@ -1,8 +1,23 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeEach, expect } from "vitest";
+import { runChild } from "../src/shared/node/run-child.ts";
 import { messageBox, startTask, test } from "./support/connected-test.ts";
+import { createProject } from "./support/create-project.ts";
 
 const command = (text: string) => ({ toolCalls: [{ name: "run_commands", input: { commands: [text] } }] });
+/** Writes the next task for two models. */
+async function chooseComparison(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "New task", exact: true }).first().click();
+  await page.getByRole("button", { name: "Add and options" }).click();
+  await page.getByRole("menuitem", { name: "Compare models" }).click();
+  const models = page.getByRole("menuitemcheckbox");
+  await models.nth(0).click();
+  await models.nth(1).click();
+  await page.getByRole("button", { name: "Done" }).click();
+}
+
 const request = (page: Page) => page.getByRole("group", { name: "Permission request" });
 
 beforeEach<{ application: { page: Page } }>(async ({ application }) => {
@@ -110,13 +125,7 @@ test("what was taken out of one task's queue is not offered in another", async (
 test("a message that is refused stays in the composer, with the reason", async ({
   application: { page },
 }) => {
-  await page.getByRole("button", { name: "New task", exact: true }).first().click();
-  await page.getByRole("button", { name: "Add and options" }).click();
-  await page.getByRole("menuitem", { name: "Compare models" }).click();
-  const models = page.getByRole("menuitemcheckbox");
-  await models.nth(0).click();
-  await models.nth(1).click();
-  await page.getByRole("button", { name: "Done" }).click();
+  await chooseComparison(page);
   await messageBox(page).fill("Compare yourselves");
   await page.getByRole("button", { name: "Start comparison" }).click();
   await page.getByRole("alert").waitFor();
@@ -169,4 +178,68 @@ test("an answer that streams in leaves the view where the person has put it", as
   expect(await middle()).toEqual(before);
   await page.getByRole("button", { name: "Jump to latest" }).click();
   await page.getByText("The end.").waitFor();
+});
+
+test("the result of a comparison can be applied, also when its agent has committed it", async ({
+  application,
+  gateway,
+  folder,
+}) => {
+  const { page } = application;
+  const project = join(folder, "compared");
+  await createProject(project, { "a.txt": "one\n" });
+  await application.pickFile(project);
+  await page.evaluate(async () => {
+    await window.orvane.setPreferences({ mode: "edits" });
+    await window.orvane.addProject();
+  });
+  await page.reload();
+  const patch = "*** Begin Patch\n*** Update File: a.txt\n@@\n-one\n+two\n*** End Patch";
+  const edit = { toolCalls: [{ name: "apply_patch", input: { input: patch } }] };
+  gateway.answer(edit, edit, { text: "Changed." }, { text: "Changed." });
+  await chooseComparison(page);
+  await messageBox(page).fill("Change it");
+  await page.getByRole("button", { name: "Start comparison" }).click();
+  const apply = page.getByRole("button", { name: "Apply to project" });
+  await expect.poll(() => apply.first().isEnabled()).toBe(true);
+
+  const copies = await page.evaluate(async () => (await window.orvane.listThreads()).map(({ cwd }) => cwd));
+  const commit = ["-c", "user.name=A", "-c", "user.email=a@example.com", "commit", "--all", "--message=x"];
+  for (const cwd of copies.slice(0, 2)) await runChild("git", commit, { cwd });
+  await page.reload();
+  await expect.poll(() => apply.first().isEnabled()).toBe(true);
+  await apply.first().click();
+  await page.getByText("Check it in the Review tab.").waitFor();
+  expect(await readFile(join(project, "a.txt"), "utf8")).toBe("two\n");
+});
+
+test("the files of a project that was left are not offered in the next one", async ({
+  application,
+  folder,
+}) => {
+  const { page, dataFolder } = application;
+  for (const name of ["slow", "quick"]) {
+    await createProject(join(folder, name), { [`${name}.txt`]: "" });
+    await application.pickFile(join(folder, name));
+    await page.evaluate(() => window.orvane.addProject());
+  }
+  // Stands before the real git, and lists the files of the slow project only when it is told to.
+  const git = String((await runChild("sh", ["-c", "command -v git"])).stdout).trim();
+  const script = `#!/bin/sh
+case "$*" in *${folder}/slow*ls-files*) while [ ! -e '${folder}/go' ]; do sleep 0.05; done;; esac
+exec ${git} "$@"`;
+  await writeFile(join(dataFolder, "../programs/git"), script, { mode: 0o755 });
+
+  await page.reload();
+  await page.getByRole("button", { name: "New task", exact: true }).first().click();
+  await page.getByRole("button", { name: "slow", exact: true }).first().click();
+  await messageBox(page).fill("@");
+  await page.getByText("Loading files…").waitFor();
+  await page.getByRole("button", { name: "quick", exact: true }).first().click();
+  await messageBox(page).fill("See @");
+  await page.getByRole("option", { name: "quick.txt" }).waitFor();
+  await writeFile(join(folder, "go"), "");
+  await page.evaluate((root) => window.orvane.listFiles(root), join(folder, "slow"));
+  expect(await page.getByRole("option").allInnerTexts()).toHaveLength(1);
+  await page.getByRole("option", { name: "quick.txt" }).waitFor();
 });

@@ -1,6 +1,5 @@
-import { mkdir, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
-import { runChild } from "../../src/shared/node/run-child.ts";
+import { join } from "node:path";
+import { createProject } from "../../tests/support/create-project.ts";
 import type { Driving } from "../../tests/support/driving.ts";
 import { demoProject, demoTask } from "../gateway/demo-agent.ts";
 
@@ -29,7 +28,7 @@ export async function* takeTour(driving: Driving, keyMs = 0): AsyncGenerator<str
   yield "They have signed in with their browser";
 
   const project = demoFolder(driving);
-  await createProject(project);
+  await createProject(project, demoProject);
   await application.pickFile(project);
   await button("Add a folder to get started").click();
   await button("corner-shop").first().waitFor();
@@ -69,21 +68,6 @@ export async function* takeTour(driving: Driving, keyMs = 0): AsyncGenerator<str
   await button("Undo").click();
   await button("Redo").waitFor();
   yield "They have taken the change back";
-}
-
-async function createProject(folder: string): Promise<void> {
-  for (const [path, text] of Object.entries(demoProject)) {
-    await mkdir(dirname(join(folder, path)), { recursive: true });
-    await writeFile(join(folder, path), text);
-  }
-  const person = ["-c", "user.name=Ada Lovelace", "-c", "user.email=ada@example.com"];
-  for (const args of [
-    ["init", "--quiet"],
-    ["add", "."],
-    [...person, "commit", "--quiet", "--message=first"],
-  ]) {
-    await runChild("git", args, { cwd: folder });
-  }
 }
 
 /** Presses "Connect" on the gateway's page, which then calls the application. */
