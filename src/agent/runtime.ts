@@ -1,11 +1,11 @@
-import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { AgentSetup, RequestToolApproval } from "./agent.ts";
 import { Conversation } from "./conversation.ts";
 import type { RuntimeEvent } from "./events.ts";
 import { type HistoryMessage, interruptedCall, mendToolCalls, userMessage } from "./history.ts";
-import { HistoryLog, readHistoryLog } from "./history-log.ts";
+import { HistoryLog } from "./history-log.ts";
 import { Session } from "./session.ts";
+import { newSessionId, ownerOf, SessionFiles } from "./session-files.ts";
 import type { TurnOutcome } from "./turn.ts";
 
 export interface RuntimeOptions {
@@ -31,6 +31,10 @@ export interface Runtime {
   readLiveMessages(sessionId: string): Promise<readonly HistoryMessage[] | undefined>;
   /** A new session that knows what was said before a run of another one. It waits for its first message. */
   restore(request: RestoreRequest): Promise<RestoredSession>;
+  /** Deletes what was said in the owner's sessions, but for these and those that are open. */
+  forgetSessions(owner: string, except: ReadonlySet<string>): Promise<void>;
+  /** Gives the folder with all that was said in the owner's sessions to `discard`. None of them may be open. */
+  discardSessions(owner: string, discard: (folder: string) => Promise<void>): Promise<void>;
   /** Answers a function that ends the subscription. */
   subscribe(listener: (event: RuntimeEvent) => void): () => void;
   dispose(): Promise<void>;
@@ -43,6 +47,8 @@ export interface UserMessage {
 }
 
 export interface StartRequest extends AgentSetup, UserMessage {
+  /** Sessions with the same owner are kept in one folder, and can go together. */
+  readonly owner?: string;
   /** An earlier conversation that the session goes on with. */
   readonly initialMessages?: readonly HistoryMessage[];
   readonly checkpoint?: string;
@@ -78,21 +84,16 @@ export interface RestoredSession {
 }
 
 export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOptions): Runtime {
+  const files = new SessionFiles(join(dataFolder, "sessions"));
   const sessions = new Map<string, Session>();
   const listeners = new Set<(event: RuntimeEvent) => void>();
   const publish = (event: RuntimeEvent) => {
     for (const listener of listeners) listener(event);
   };
-  const logPath = (sessionId: string) => join(dataFolder, "sessions", `${sessionId}.jsonl`);
-  // An id comes from a stored record, and names a file here.
-  const readLog = async (sessionId: string, beforeRun?: number) =>
-    /^[\w-]+$/.test(sessionId) ? readHistoryLog(logPath(sessionId), beforeRun) : undefined;
 
-  async function open(agent: AgentSetup, messages: readonly HistoryMessage[]): Promise<[string, Session]> {
-    const id = randomUUID();
-    const log = new HistoryLog(logPath(id));
+  async function open(id: string, agent: AgentSetup, messages: readonly HistoryMessage[]): Promise<Session> {
+    const log = new HistoryLog(files.pathOf(id));
     const conversation = new Conversation((...changes) => log.append(...changes));
-    await conversation.appendAll(mendToolCalls(messages, interruptedCall()));
     const session = new Session({
       id,
       agent,
@@ -102,7 +103,13 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
       publish: (event) => publish({ type: "agent_event", payload: { sessionId: id, event } }),
     });
     sessions.set(id, session);
-    return [id, session];
+    try {
+      await conversation.appendAll(mendToolCalls(messages, interruptedCall()));
+    } catch (error) {
+      sessions.delete(id);
+      throw error;
+    }
+    return session;
   }
 
   function find(sessionId: string): Session {
@@ -112,9 +119,10 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
   }
 
   return {
-    async start({ prompt, userImages, initialMessages = [], checkpoint, ...agent }) {
+    async start({ prompt, userImages, owner, initialMessages = [], checkpoint, ...agent }) {
       const message = userMessage(prompt, userImages);
-      const [sessionId, session] = await open(agent, initialMessages);
+      const sessionId = newSessionId(owner);
+      const session = await open(sessionId, agent, initialMessages);
       const turn = session.run(message, checkpoint);
       // Its failure is an event, too, so nobody has to wait for the turn.
       turn.catch(() => {});
@@ -138,15 +146,23 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
     },
 
     async readLiveMessages(sessionId) {
-      const messages = sessions.get(sessionId)?.messages ?? (await readLog(sessionId))?.messages;
+      const messages = sessions.get(sessionId)?.messages ?? (await files.read(sessionId))?.messages;
       return messages && mendToolCalls(messages, interruptedCall());
     },
 
     async restore({ sessionId: source, runCount, ...agent }) {
-      const earlier = await readLog(source, runCount);
+      const earlier = await files.read(source, runCount);
       if (!earlier) throw new Error(`Session ${source} has no run ${runCount}.`);
-      const [sessionId] = await open(agent, earlier.messages);
+      const sessionId = newSessionId(ownerOf(source));
+      await open(sessionId, agent, earlier.messages);
       return { sessionId, checkpoint: earlier.checkpoint };
+    },
+
+    forgetSessions: (owner, except) => files.forget(owner, (id) => !except.has(id) && !sessions.has(id)),
+
+    async discardSessions(owner, discard) {
+      const folder = await files.folderOf(owner);
+      if (folder) await discard(folder);
     },
 
     subscribe(listener) {

@@ -1,7 +1,12 @@
-import { rename, stat } from "node:fs/promises";
+import { readdir, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import type { Gateway } from "../../../tools/gateway/gateway.ts";
 import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
+
+/** The first lines of what the latest request told the model. */
+const saidIn = ({ chats }: Gateway) =>
+  chats.at(-1)?.messages.map(({ content }) => String(content).split("\n")[0]);
 
 test("renaming, pinning and archiving leave a task in its place of the list", async () => {
   const { engine, request, idle } = await openTestEngine();
@@ -21,23 +26,52 @@ test("renaming, pinning and archiving leave a task in its place of the list", as
   expect(threads[1]?.title).toMatch(/^My task x{112}$/);
 });
 
-test("a deleted task stops, and its file goes to the trash", async () => {
+test("a deleted task stops and goes to the trash with all that was said in it, and can come back", async () => {
   const trashed: string[] = [];
-  const { engine, request, settings, outcomes } = await openTestEngine({
-    replies: [{ waitMs: Number.POSITIVE_INFINITY }],
+  const { engine, request, settings, outcomes, gateway, seen, send } = await openTestEngine({
+    replies: [{ text: "Hello." }, { waitMs: Number.POSITIVE_INFINITY }],
     async trash(path) {
       trashed.push(path);
       await rename(path, `${path}.trashed`);
     },
   });
   const threadId = await engine.startThread(request());
+  await seen(threadId, ({ running }) => !running);
+  await send(threadId, "Wait");
   await engine.updateThreads([threadId], { pinned: true });
   expect(await engine.deleteThreads([threadId])).toBe(1);
-  expect(outcomes).toMatchObject([{ outcome: "stopped" }]);
-  expect(trashed).toEqual([join(settings.userData, "threads", `${threadId}.json`)]);
+  expect(outcomes).toMatchObject([{ outcome: "done" }, { outcome: "stopped" }]);
+  const { userData } = settings;
+  const record = join(userData, "threads", `${threadId}.json`);
+  expect(trashed).toEqual([record, join(userData, "engine/sessions", threadId)]);
   expect(await engine.listThreads()).toEqual([]);
   await engine.dispose();
-  await expect(stat(trashed[0] ?? "")).rejects.toThrow("ENOENT");
+  await expect(stat(record)).rejects.toThrow("ENOENT");
+
+  for (const path of trashed) await rename(`${path}.trashed`, path);
+  const later = await openTestEngine({ userData, gateway, replies: [{ text: "Here I am." }] });
+  await later.send(threadId, "Are you there?");
+  await later.idle(threadId);
+  expect(saidIn(gateway)).toEqual(["Do it", "Hello.", "Wait", "Are you there?"]);
+});
+
+test("a task keeps only the sessions that something leads back to", async () => {
+  const first = await openTestEngine({ replies: [{ text: "Hello." }, { text: "Bye." }] });
+  const { gateway, settings } = first;
+  const threadId = await first.engine.startThread(first.request());
+  await first.idle(threadId);
+  await first.send(threadId, "Leave", { modelId: "claude-opus-5" });
+  await first.seen(threadId, (state) => linesOf(state).includes("assistant Bye."));
+  const folder = join(settings.userData, "engine/sessions", threadId);
+  await expect.poll(() => readdir(folder)).toHaveLength(1);
+
+  // What the thread shows is enough to go on when even that one is gone.
+  await first.engine.dispose();
+  await rm(folder, { recursive: true });
+  const later = await openTestEngine({ userData: settings.userData, gateway, replies: [{ text: "Yes." }] });
+  await later.send(threadId, "Still there?");
+  await later.idle(threadId);
+  expect(saidIn(gateway)).toEqual(["Do it", "Hello.", "Leave", "Bye.", "Still there?"]);
 });
 
 test("a task of a project that was moved works in the new folder", async () => {

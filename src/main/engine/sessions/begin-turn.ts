@@ -3,6 +3,7 @@ import type { TurnOutcome } from "../../../agent/turn.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { AgentSession } from "../agent-session.ts";
 import type { EngineContext } from "../engine-context.ts";
+import { digestHistory } from "../history/digest-history.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
 import type { Message } from "../runs/add-message.ts";
@@ -10,6 +11,7 @@ import { recordStart } from "../runs/run-snapshots.ts";
 import { agentSetup } from "./agent-setup.ts";
 import { composePrompt } from "./compose-prompt.ts";
 import { dropSession } from "./drop-session.ts";
+import { forgetFormerSessions } from "./forget-former-sessions.ts";
 import { isSameConnection, modelConnection } from "./model-connection.ts";
 
 /** The agent at work on one message. */
@@ -61,7 +63,7 @@ async function open(
   message: Message,
 ): Promise<Turn> {
   const { runtime, threads } = context;
-  const initialMessages = await earlierMessages(context, thread);
+  const initialMessages = await earlierMessages(context, thread, run);
   if (initialMessages.length > 0 && !thread.session && !message.isForOtherAgent) {
     thread.addNotice(translate("core.engine.notices.resumed"), "info", run.itemId);
   }
@@ -70,7 +72,12 @@ async function open(
     agentSetup(context, thread, session),
     prepare(context, thread, run, session, message),
   ]);
-  const { sessionId, turn } = await runtime.start({ ...agent, ...request, initialMessages });
+  const { sessionId, turn } = await runtime.start({
+    ...agent,
+    ...request,
+    owner: thread.id,
+    initialMessages,
+  });
   // Stopped or deleted meanwhile: nobody would see what this session does.
   if (run.isOver) await runtime.stop(sessionId);
   run.signal.throwIfAborted();
@@ -80,6 +87,7 @@ async function open(
   threads.bindSession(sessionId, thread);
   thread.change({ sessionId, seedMessages: undefined });
   noteDelivery();
+  void forgetFormerSessions(context, thread);
   return { end: turn };
 }
 
@@ -87,9 +95,18 @@ async function open(
 async function earlierMessages(
   { runtime }: EngineContext,
   { state }: LiveThread,
+  run: Run,
 ): Promise<readonly HistoryMessage[]> {
-  const said = state.sessionId ? await runtime.readLiveMessages(state.sessionId) : undefined;
-  return [...(said ?? []), ...(state.seedMessages ?? [])];
+  const { sessionId, seedMessages = [], items } = state;
+  const said = sessionId ? await runtime.readLiveMessages(sessionId) : undefined;
+  if (said || seedMessages.length > 0) return [...(said ?? []), ...seedMessages];
+  // The session's file is gone, but not what the thread shows of it.
+  return digestHistory(
+    items.slice(
+      0,
+      items.findIndex(({ id }) => id === run.itemId),
+    ),
+  );
 }
 
 /** The prompt, for both kinds of turn. */

@@ -4,18 +4,22 @@ import { dropSession } from "../sessions/drop-session.ts";
 
 /** Answers how many were deleted. One that can't be moved to the trash ends the call and stays in the list. */
 export async function deleteThreads(context: EngineContext, threadIds: readonly string[]): Promise<number> {
-  const { settings, threads, trash, worktrees } = context;
+  const { runtime, settings, threads, trash, worktrees } = context;
   let deleted = 0;
-  for (const id of threadIds) {
-    const thread = await threads.load(id, "ask");
-    await stopThread(context, id);
-    await dropSession(context, thread);
-    const { worktree } = thread.summary;
-    if (worktree && !worktree.removed) await worktrees?.remove(thread);
-    threads.remove(thread);
-    await settings.trashThread(id, trash);
-    deleted++;
+  try {
+    for (const id of threadIds) {
+      const thread = await threads.load(id, "ask");
+      await stopThread(context, id);
+      await dropSession(context, thread);
+      const { worktree } = thread.summary;
+      if (worktree && !worktree.removed) await worktrees?.remove(thread);
+      threads.remove(thread);
+      await settings.trashThread(id, trash);
+      await runtime.discardSessions(id, trash);
+      deleted++;
+    }
+  } finally {
+    await threads.pushList();
   }
-  await threads.pushList();
   return deleted;
 }

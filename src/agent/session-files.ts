@@ -1,0 +1,54 @@
+import { randomUUID } from "node:crypto";
+import { readdir, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { type LoggedHistory, readHistoryLog } from "./history-log.ts";
+
+const ending = ".jsonl";
+
+/** The id of a session says where it is kept: OWNER/NAME, or only NAME when nobody owns it. */
+export const newSessionId = (owner?: string): string =>
+  owner === undefined ? randomUUID() : `${toName(owner)}/${randomUUID()}`;
+
+export const ownerOf = (sessionId: string): string | undefined => /^(.+)\//.exec(sessionId)?.[1];
+
+const toName = (owner: string): string => owner.replace(/[^\w-]/g, "_");
+
+/** The histories of all sessions, with a folder for each owner. */
+export class SessionFiles {
+  private readonly folder: string;
+
+  constructor(folder: string) {
+    this.folder = folder;
+  }
+
+  pathOf(sessionId: string): string {
+    return join(this.folder, `${sessionId}${ending}`);
+  }
+
+  /** An id comes from a stored record, and names a file here. */
+  async read(sessionId: string, beforeRun?: number): Promise<LoggedHistory | undefined> {
+    const isId = /^[\w-]+(\/[\w-]+)?$/.test(sessionId);
+    return isId ? readHistoryLog(this.pathOf(sessionId), beforeRun) : undefined;
+  }
+
+  /** Nothing when there is none. */
+  async folderOf(owner: string): Promise<string | undefined> {
+    return (await this.idsOf(owner)).length > 0 ? join(this.folder, toName(owner)) : undefined;
+  }
+
+  async forget(owner: string, isForgotten: (sessionId: string) => boolean): Promise<void> {
+    const forgotten = (await this.idsOf(owner)).filter(isForgotten);
+    await Promise.all(forgotten.map((sessionId) => rm(this.pathOf(sessionId), { force: true })));
+  }
+
+  private async idsOf(owner: string): Promise<readonly string[]> {
+    const name = toName(owner);
+    const files = await readdir(join(this.folder, name)).catch((error: NodeJS.ErrnoException) => {
+      if (error.code === "ENOENT") return [];
+      throw error;
+    });
+    return files
+      .filter((file) => file.endsWith(ending))
+      .map((file) => `${name}/${file.slice(0, -ending.length)}`);
+  }
+}
