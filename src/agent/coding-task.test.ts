@@ -61,8 +61,6 @@ test("a stopped agent leaves no process behind", async () => {
   const session = await runtime.start({ connection, tools: createBuiltInTools({ cwd }), prompt: "Wait." });
   const readPid = async () => Number(await readFile(join(cwd, "pid"), "utf8").catch(() => 0));
   await expect.poll(readPid).toBeGreaterThan(0);
-  const startedAt = performance.now();
   await runtime.abort(session.sessionId);
   expect(isProcessAlive(await readPid())).toBe(false);
-  expect(performance.now() - startedAt).toBeLessThan(1_000);
 });

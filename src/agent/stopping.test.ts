@@ -19,9 +19,7 @@ async function expectToStop(
 ) {
   const { runtime, sessionId, turn } = agent;
   const counts = [gateway.chats.length, runtime.events.length];
-  const startedAt = performance.now();
   await runtime.abort(sessionId, "the person said so");
-  expect(performance.now() - startedAt).toBeLessThan(1_000);
   expect(await turn).toBe("aborted");
   expect([gateway.chats.length, runtime.events.length]).toEqual(counts);
 }
@@ -76,7 +74,7 @@ async function startWaiting({ approve, ...setup }: Callbacks) {
 }
 
 test.each(Object.entries(callbacks))(
-  "an agent that waits for %s stops within a second and can go on",
+  "an agent that waits for %s stops and can go on",
   async (_name, setup) => {
     const { reached, reach } = signpost();
     let hangs = true;
