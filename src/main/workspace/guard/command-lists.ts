@@ -24,8 +24,11 @@ export function firstListedCommand(texts: readonly string[], entries: readonly s
   const blocked = entries.map((entry) => singleBlanks(entry).toLowerCase()).filter(Boolean);
   if (blocked.length === 0) return undefined;
   for (const text of texts.flatMap((each) => plainForms(each))) {
-    const searched = singleBlanks(text).toLowerCase();
-    const found = blocked.find((entry) => searched.includes(entry));
+    const lower = text.toLowerCase();
+    const possible = blocked.filter((entry) => entry.split(" ").every((word) => lower.includes(word)));
+    if (possible.length === 0) continue;
+    const searched = singleBlanks(lower);
+    const found = possible.find((entry) => searched.includes(entry));
     if (found !== undefined) return found;
   }
   return undefined;

@@ -44,17 +44,21 @@ const removers: ReadonlySet<string> = new Set("rm rmdir unlink shred srm trash".
 /** Options of "find". */
 const runsNext = /^-(?:exec|ok)(?:dir)?$/;
 
+/** In every text that deletes by other means than a remover. */
+const telling = /\b(?:git|find|mv|move|ditto|rsync|osascript)\b/i;
+
 export function isDeletingCommand(command: string): boolean {
   return (
     shellCommands(command).some((part) => runsRemover(part) || /^(?:clean|rm)$/.test(subcommandOf(part))) ||
     plainForms(command).some(
       (text) =>
-        /\bgit\s+(?:clean|rm)\b/.test(text) ||
-        isInOnePart(text, /\bfind\b/, /\s-delete\b/) ||
-        isInOnePart(text, /\b(?:mv|ditto|rsync)\b/, /\.Trash\b|\/Trash\//) ||
-        isInOnePart(text, /\bosascript\b/i, /\bdelete\b/i) ||
-        isInOnePart(text, /\bosascript\b/i, /\bmove\b/i, /\btrash\b/i) ||
-        (/\.Trash\b/.test(text) && /\b(?:mv|move)\b/.test(text)),
+        telling.test(text) &&
+        (/\bgit\s+(?:clean|rm)\b/.test(text) ||
+          isInOnePart(text, /\bfind\b/, /\s-delete\b/) ||
+          isInOnePart(text, /\b(?:mv|ditto|rsync)\b/, /\.Trash\b|\/Trash\//) ||
+          isInOnePart(text, /\bosascript\b/i, /\bdelete\b/i) ||
+          isInOnePart(text, /\bosascript\b/i, /\bmove\b/i, /\btrash\b/i) ||
+          (/\.Trash\b/.test(text) && /\b(?:mv|move)\b/.test(text))),
     )
   );
 }

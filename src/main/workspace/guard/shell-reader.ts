@@ -151,6 +151,8 @@ export class ShellReader {
     let end = this.text.length;
     let line = "";
     while (this.at < this.text.length) {
+      // Most lines can't be the end, which is looked for from one candidate to the next.
+      if (isPlain) this.at = this.text.lastIndexOf("\n", this.positionOf(delimiter, this.at) - 1) + 1;
       const next = this.positionOf("\n", this.at);
       line += this.text.slice(this.at, next);
       const isEnd = line.endsWith(delimiter) || line.endsWith("\r");
