@@ -26,6 +26,21 @@ test("messages that wait are sent one after another once the agent has had its l
   expect(queued(thread)).toEqual([]);
 });
 
+test("what is queued at rest waits until the person goes on with it", async () => {
+  const { engine, request, idle, seen, send, gateway } = await openTestEngine({
+    replies: [{ text: "One." }],
+  });
+  const threadId = await engine.startThread(request());
+  await idle(threadId);
+  await send(threadId, "Two", { delivery: "queue" });
+  await send(threadId, "Three", { delivery: "queue" });
+  const [, three] = (await engine.getThread(threadId))?.queue ?? [];
+  gateway.answer({ text: "Three." }, { text: "Two." });
+  await engine.sendQueuedMessageNow(threadId, three?.id ?? "");
+  const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Two."));
+  expect(linesOf(thread).slice(2)).toEqual(["user Three", "assistant Three.", "user Two", "assistant Two."]);
+});
+
 test("a stopped task keeps its queue until the person goes on with it", async () => {
   const { engine, request, seen, send, gateway } = await openTestEngine({ replies: [slow] });
   const threadId = await engine.startThread(request({ prompt: "One" }));

@@ -4,7 +4,6 @@ import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
 import type { EngineContext } from "../engine-context.ts";
 import { type CheckRound, isLocalAgent } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
-import { drainQueue } from "../queue/drain-queue.ts";
 import { pauseQueue } from "../queue/pause-queue.ts";
 import { queueMessage } from "../queue/queue-message.ts";
 import { Run } from "../run.ts";
@@ -29,11 +28,7 @@ export async function sendMessage(
 ): Promise<void> {
   const thread = await context.threads.load(request.threadId, request.mode);
   if (hasLostFolder(thread.summary)) throw new Error(translate("core.engine.errors.worktreeRemoved"));
-  if (request.delivery === "queue") {
-    queueMessage(thread, request);
-    // The run that it should follow may have ended just now.
-    return drainQueue(context, thread);
-  }
+  if (request.delivery === "queue") return queueMessage(thread, request);
   if (context.localAgents && isLocalAgent(request.modelId ?? thread.summary.modelId)) {
     return context.localAgents.send(thread, request);
   }
@@ -61,8 +56,8 @@ async function beginRun(
   thread.run = run;
   try {
     await assertMayGoOn(context, thread, request);
-    await leaveLocalAgent(context, thread);
     const attachments = await context.attachments?.ingest(thread, request.paths ?? []);
+    await leaveLocalAgent(context, thread);
     // The person may have stopped or deleted the task meanwhile.
     if (run.isOver) throw new Error(translate("core.engine.stoppedNote"));
     const message = addMessage(thread, run, { ...request, attachments }, origin.queueId);

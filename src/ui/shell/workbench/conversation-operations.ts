@@ -108,6 +108,12 @@ export function createConversationOperations(
     return true;
   };
 
+  /** The run after which a message was to go out may have ended before the message came. */
+  const startQueue = async (threadId: string): Promise<void> => {
+    const thread = await orvane.getThread(threadId);
+    if (thread && !thread.running && !thread.queuePaused) await orvane.queueResume({ threadId });
+  };
+
   const sendToThread = async (
     prompt: string,
     parts: MessageParts = {},
@@ -132,7 +138,10 @@ export function createConversationOperations(
       ...parts,
     });
     if (!answer.ok) return refuse(answer.error, state.sessionKey);
-    if (delivery === "queue") toast("ok", translate("wb.app.messageQueued"));
+    if (delivery === "queue") {
+      toast("ok", translate("wb.app.messageQueued"));
+      void startQueue(id);
+    }
     if (delivery === "steer") toast("ok", translate("wb.app.messageSteered"));
     store.set(({ modelOverrides, effortOverrides, budgetOverrides }) => ({
       modelOverrides: without(modelOverrides, id),

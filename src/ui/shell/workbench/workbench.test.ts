@@ -172,6 +172,15 @@ test("a refusal that comes when another task is shown does not stand at that one
   expect(state()).toMatchObject({ sendError: "", toast: { tone: "error", text: "offline" } });
 });
 
+test("a message queued at the very end of a run is sent all the same", async () => {
+  const { workbench, push, calls, state } = open();
+  await expect.poll(() => state().summaries).toHaveLength(2);
+  workbench.tabs.openThread("a");
+  push({ type: "thread", state: thread("a", { running: true }) });
+  await workbench.conversation.sendToThread("next", {}, "queue");
+  await expect.poll(() => calls.at(-1)).toEqual(["queueResume", { threadId: "a" }]);
+});
+
 test("no limit is sent as null, an untouched budget not at all", async () => {
   const { workbench, push, calls, state } = open();
   await expect.poll(() => state().summaries).toHaveLength(2);
