@@ -1,3 +1,4 @@
+import { setMaxListeners } from "node:events";
 import { join } from "node:path";
 import { createRuntime } from "../../agent/runtime.ts";
 import type { Model } from "../../shared/account/models.ts";
@@ -176,6 +177,8 @@ export function createEngine(options: EngineOptions): Engine {
   });
   const gate = options.approvals ?? approvals;
   const ending = new AbortController();
+  // Any number of programs may run at once, and each listens.
+  setMaxListeners(0, ending.signal);
   const snapshots = new Snapshots({ ...options, settings, signal: ending.signal });
   const hooks = createRunHooks({ limits, snapshots, ...options, approvals });
   const worktrees = createWorktrees({ ...options, signal: ending.signal });

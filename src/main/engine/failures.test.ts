@@ -1,7 +1,10 @@
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import { refusals } from "../../../tools/gateway/refusals.ts";
 import type { Reply } from "../../../tools/gateway/reply.ts";
 import type { ThreadState } from "../../shared/threads/thread.ts";
+import { openRepositoryEngine } from "./testing/open-repository-engine.ts";
 import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
 
 const errorsOf = ({ items }: ThreadState) =>
@@ -75,4 +78,12 @@ test("an account that can't send images goes on without them", async () => {
   expect(JSON.stringify(gateway.chats[1])).not.toContain("aGk=");
   await idle(await engine.startThread(request({ images: ["data:image/png;base64,aGk="] })));
   expect(JSON.stringify(gateway.chats[2])).not.toContain("aGk=");
+});
+
+test("a task that can't begin leaves no copy of its project behind", async () => {
+  const { engine, request, folder, settings } = await openRepositoryEngine({ ".env": "KEY=1\n" });
+  const task = request({ projectPath: folder, useWorktree: true, paths: [join(folder, ".env")] });
+  await expect(engine.startThread(task)).rejects.toThrow();
+  expect(await readdir(await settings.worktreesDir())).toEqual([]);
+  expect(await engine.listThreads()).toEqual([]);
 });

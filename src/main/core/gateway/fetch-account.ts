@@ -23,7 +23,6 @@ const billingModes: readonly BillingMode[] = [
   "subscription",
   "subscription_then_wallet",
   "unlimited",
-  "unknown",
 ];
 
 function readAccount(body: Readonly<Record<string, unknown>>): Account {

@@ -33,7 +33,7 @@ export async function createWithMessage(
   worktree?: NewWorktree,
   placement: Placement = {},
 ): Promise<{ thread: LiveThread; run: Run; message: Message }> {
-  const { threads, attachments } = context;
+  const { threads, attachments, worktrees } = context;
   const place = { ...placement, cwd: worktree?.cwd, worktree: worktree?.worktree };
   const thread = createThread(threads, request, place);
   const run = new Run();
@@ -43,6 +43,8 @@ export async function createWithMessage(
     if (worktree?.notice) thread.addNotice(worktree.notice.text, worktree.notice.tone);
     return { thread, run, message: addMessage(thread, run, { ...request, attachments: read }) };
   } catch (error) {
+    // Nobody would ever work in its copy of the project.
+    await Promise.allSettled([worktrees?.remove(thread)]);
     threads.remove(thread);
     throw error;
   }
