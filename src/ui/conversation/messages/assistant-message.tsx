@@ -5,10 +5,12 @@ import styles from "./assistant-message.module.css";
 import { MessageToolbar, type MessageToolbarProps } from "./message-toolbar.tsx";
 import { useRevealedText } from "./use-revealed-text.ts";
 
-export interface AssistantMessageProps extends Omit<MessageToolbarProps, "isAlwaysShown"> {
+export interface AssistantMessageProps extends Omit<MessageToolbarProps, "isAlwaysShown" | "isFloating"> {
   readonly streaming: boolean;
   /** The last answer always shows its toolbar. */
   readonly isLast: boolean;
+  /** Between steps: its toolbar takes no room from them. */
+  readonly isRemark: boolean;
   /** What the tool answered whose file moves this answer reports. */
   readonly undoOutput?: string | undefined;
 }
@@ -16,7 +18,8 @@ export interface AssistantMessageProps extends Omit<MessageToolbarProps, "isAlwa
 /** A line that is one link to a file: there the undo chip stands beside the link. */
 const fileLinkLine = /^ *\[[^\]]*\]\((?:file:\/\/|\/|~\/)[^)]*\) *$/m;
 
-export function AssistantMessage({ streaming, isLast, undoOutput, ...toolbar }: AssistantMessageProps) {
+export function AssistantMessage(props: AssistantMessageProps) {
+  const { streaming, isLast, isRemark, undoOutput, ...toolbar } = props;
   const { text, pinned } = toolbar;
   const { shownText, isRevealing } = useRevealedText(text, streaming);
   if (text.trim() === "") return null;
@@ -26,6 +29,7 @@ export function AssistantMessage({ streaming, isLast, undoOutput, ...toolbar }: 
       className={joinClasses(
         "message selectable",
         styles.message,
+        isRemark && styles.remark,
         isRevealing && styles.streaming,
         pinned && styles.pinned,
       )}
@@ -38,7 +42,7 @@ export function AssistantMessage({ streaming, isLast, undoOutput, ...toolbar }: 
           <UndoMovesControl output={undo} form="chip" />
         </div>
       )}
-      {!isRevealing && <MessageToolbar {...toolbar} isAlwaysShown={isLast} />}
+      {!isRevealing && <MessageToolbar {...toolbar} isAlwaysShown={isLast} isFloating={isRemark} />}
     </article>
   );
 }

@@ -16,13 +16,15 @@ export interface MessageToolbarProps {
   readonly at?: number | undefined;
   readonly pinned?: boolean | undefined;
   readonly isAlwaysShown: boolean;
+  /** Lies over the message instead of below it. */
+  readonly isFloating: boolean;
   readonly onPin?: ((id: string, isPinned: boolean) => void) | undefined;
   /** Absent while the task runs. */
   readonly onBranch?: ((id: string) => Promise<unknown>) | undefined;
 }
 
 export function MessageToolbar(props: MessageToolbarProps) {
-  const { id, text, at, pinned = false, isAlwaysShown, onPin, onBranch } = props;
+  const { id, text, at, pinned = false, isAlwaysShown, isFloating, onPin, onBranch } = props;
   const { t } = useLocale();
   const [isBranching, setIsBranching] = useState(false);
   const isSpeaking = useIsSpeaking(id);
@@ -37,7 +39,13 @@ export function MessageToolbar(props: MessageToolbarProps) {
   };
 
   return (
-    <div className={joinClasses(styles.actions, isAlwaysShown && styles.alwaysShown)}>
+    <div
+      className={joinClasses(
+        styles.actions,
+        isAlwaysShown && styles.alwaysShown,
+        isFloating && styles.floating,
+      )}
+    >
       <CopyButton isIconOnly getText={() => text} />
       {onBranch && (
         <IconButton

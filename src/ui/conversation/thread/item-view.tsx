@@ -17,6 +17,8 @@ export interface ItemViewProps {
   /** The last message of the person, or the last answer of a task that waits. */
   readonly isLast: boolean;
   readonly isLive: boolean;
+  /** Further steps of the same turn follow this text. */
+  readonly isRemark: boolean;
   readonly undoOutput: string | undefined;
   readonly canContinue: boolean;
   readonly fallback: FallbackModel | undefined;
@@ -51,6 +53,7 @@ export const ItemView = memo(function ItemView(props: ItemViewProps) {
           at={item.at}
           pinned={item.pinned}
           isLast={isLast}
+          isRemark={props.isRemark}
           undoOutput={props.undoOutput}
           onPin={actions.onPin}
           onBranch={running ? undefined : actions.onBranch}

@@ -111,6 +111,7 @@ function RowView(props: RowListProps & { readonly row: ThreadRow; readonly facts
           actions={actions}
           isLast={id === (kind === "user" ? facts.lastUserId : facts.lastAnswerId)}
           isLive={id === facts.liveReasoningId}
+          isRemark={facts.remarkIds.has(id)}
           undoOutput={facts.undoOutputs.get(id)}
           canContinue={id === facts.continuableId}
           fallback={id === facts.continuableId ? fallback : undefined}

@@ -6,6 +6,8 @@ export interface ThreadFacts {
   readonly lastUserId?: string | undefined;
   /** The last answer of a task that waits. */
   readonly lastAnswerId?: string | undefined;
+  /** What was said on the way to the answer of a turn. */
+  readonly remarkIds: ReadonlySet<string>;
   /** The agent is thinking, and this is what it thinks. */
   readonly liveReasoningId?: string | undefined;
   /** The error that the task can go on after. */
@@ -21,6 +23,7 @@ export function threadFacts(items: readonly ThreadItem[], running: boolean): Thr
   return {
     lastUserId: items[lastUser]?.id,
     lastAnswerId: running ? undefined : items.findLast(isAnswer)?.id,
+    remarkIds: remarkIds(items),
     liveReasoningId: running && last?.kind === "reasoning" ? last.id : undefined,
     continuableId: !running && lastError > lastUser ? items[lastError]?.id : undefined,
     undoOutputs: undoOutputs(items, running),
@@ -28,6 +31,21 @@ export function threadFacts(items: readonly ThreadItem[], running: boolean): Thr
 }
 
 const isAnswer = (item: ThreadItem) => item.kind === "assistant" && item.text.trim() !== "";
+
+function remarkIds(items: readonly ThreadItem[]): ReadonlySet<string> {
+  const ids = new Set<string>();
+  let text: string | undefined;
+  for (const item of items) {
+    if (item.kind === "user") {
+      text = undefined;
+    } else if (isAnswer(item)) {
+      text = item.id;
+    } else if (text !== undefined && (item.kind === "tool" || item.kind === "reasoning")) {
+      ids.add(text);
+    }
+  }
+  return ids;
+}
 
 /** The last answer of a turn that moved files offers to move them back. */
 function undoOutputs(items: readonly ThreadItem[], running: boolean): ReadonlyMap<string, string> {

@@ -88,6 +88,11 @@ test("the last answer of a turn that moved files offers to undo that", () => {
   expect([...threadFacts(items, false).undoOutputs.keys()]).toEqual(["c", "f"]);
 });
 
+test("a text is an answer until another step of its turn follows", () => {
+  const items = [user("a"), text("b"), tool("c"), text("d"), text("e"), notice("f", "info"), user("g")];
+  expect([...threadFacts(items, true).remarkIds]).toEqual(["b"]);
+});
+
 test("a task goes on only after an error that follows the last message", () => {
   const failed = [user("a"), notice("b", "error"), notice("c", "info")];
   expect(threadFacts(failed, false).continuableId).toBe("b");
