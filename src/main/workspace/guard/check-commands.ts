@@ -8,9 +8,9 @@ import { allow, allowFor, ask, askFor } from "./permission.ts";
 import { fullPath, type Place } from "./place.ts";
 import { isReadOnlyCommand } from "./read-only.ts";
 import { isRiskyCommand } from "./risky-commands.ts";
-import { findProgram } from "./shell-commands.ts";
 import type { Check, CommandLine } from "./tool-call.ts";
 import { wholeFolders } from "./whole-folders.ts";
+import { writtenPaths } from "./written-paths.ts";
 
 /** The command tools, in the modes that let them do something. */
 export const commands: Check = ({ mode, tool, commands, options, place }) => {
@@ -49,16 +49,10 @@ export function isRiskyIn({ text, forms, parts }: CommandLine, place: Place): bo
   return isRiskyCommand(text, forms) || parts.some((part) => writesOutside(part, place));
 }
 
-/** They write the files that they are given. */
-const writers: ReadonlySet<string> = new Set(["tee", "mv"]);
-
 function writesOutside(command: LocatedCommand, { cwd, disk }: Place): boolean {
-  const writer = findProgram(command, (name) => writers.has(name));
-  const args = writer < 0 ? [] : command.words.slice(writer + 1).map((word) => word.text);
-  const written = [
-    ...command.redirects.filter(({ writes }) => writes).map(({ target }) => target.text),
-    ...args.filter((arg) => !arg.startsWith("-")),
-  ].filter((path) => !path.includes(unknown) && !/^\/dev\/(?:null|stdout|stderr|tty)$/.test(path));
+  const written = writtenPaths(command).filter(
+    (path) => !path.includes(unknown) && !/^\/dev\/(?:null|stdout|stderr|tty)$/.test(path),
+  );
   return written.some((path) =>
     command.places.some((place) => !isInside(disk.realPath(cwd), disk.realPath(fullPath(path, place)))),
   );

@@ -376,6 +376,24 @@ test.each<[mode: AgentMode, input: unknown, verdict: string]>([
   expect(await verdict(mode, "open_on_computer", input)).toBe(expected);
 });
 
+test.each([
+  ["cp src/a.ts ~/.bashrc", false],
+  ["cp ~/.bashrc .", true],
+  ["cp -t ~ README.md", false],
+  ["cp README.md /tmp/x", true],
+  ["mv README.md /tmp/x", true],
+  ["mv README.md docs/x", false],
+  ["ln -sf src/a.ts ~/.profile", false],
+  ["sed -i 's/a/b/' ~/.bashrc", false],
+  ["sed -i '/a/d' README.md", true],
+  ["sed -n '/a/p' /etc/hosts", true],
+  ["curl -so ~/.bashrc a.example", false],
+  ["curl -so x a.example", true],
+  ["cd ~; echo x > .bashrc", false],
+])("in auto mode, %s runs without asking: %s", async (text, isAllowed) => {
+  expect(await verdict("auto", "run_commands", command(text))).toBe(isAllowed ? "allow" : "ask riskyCommand");
+});
+
 test("what the person named in a message is read without asking in auto mode", async () => {
   const options = { namedPaths: [join(home, "Downloads")] };
   const read = (mode: AgentMode, path: string) => verdict(mode, "read_file", { path }, { options });

@@ -49,6 +49,11 @@ test.each(
     nc a.example 80
     npm publish
     npm i -g x
+    npm install x --global
+    yarn global add x
+    kill -s KILL 1
+    xdg-open x
+    wget --method=PUT a.example
     docker compose down -v
     kubectl apply -f x
     terraform destroy
