@@ -6,7 +6,8 @@ import { decodeText, diffFormat, diffSettings, parseDiff } from "./parse-diff.ts
 import { readChanges } from "./repository-status.ts";
 import { hasCommits, isWorkTree, requireOutput, runGit, runGitChecked } from "./run-git.ts";
 
-const maxDiffBytes = 4 * 1024 * 1024;
+const maxDiffBytes = 1024 * 1024;
+const maxDiffLines = 15_000;
 const maxNewFiles = 300;
 const maxNewBytes = 512 * 1024;
 const maxNewLines = 400;
@@ -27,28 +28,54 @@ export async function loadReview(folder: string): Promise<ReviewDiff | undefined
   };
 }
 
-/** When there are more changes than a window can show, the last files come without them, to be settled as a whole. */
+/**
+ * When there are more changes than anybody reads, those of the largest files are left out, and these are
+ * settled as a whole: a new lock file must not hide what else was done.
+ */
 async function readChanged(folder: string): Promise<readonly ReviewFile[]> {
-  const args = ["diff-files", "--ours", ...diffFormat, "--relative"];
+  const first = await readDiff(folder);
+  if (!first.isCut) return first.files;
+  const list = ["--raw", "--numstat", "-z", "--relative", "--ignore-submodules=dirty"];
+  const output = await runGitChecked(folder, ["diff-files", "--ours", ...list], { settings: diffSettings });
+  const all = new Map(readChanges(output.toString()).map((change) => [change.path, change]));
+  const large = await findLarge(folder, [...all.values()]);
+  const { files } = await readDiff(folder, ".", ...large.map((path) => `:(exclude,literal)${path}`));
+  const shown = new Map(files.map((file) => [file.path, file]));
+  return Array.from(all.values(), (change) => shown.get(change.path) ?? toWholeFile(change));
+}
+
+/** The files whose changes are there in full. */
+async function readDiff(
+  folder: string,
+  ...paths: readonly string[]
+): Promise<{ readonly files: readonly ReviewFile[]; readonly isCut: boolean }> {
+  const args = ["diff-files", "--ours", ...diffFormat, "--relative", "--", ...paths];
   const result = await runGit(folder, args, { maxBytes: maxDiffBytes, settings: diffSettings });
-  const files = parseDiff(result.isCut ? result.stdout : requireOutput(result, args)).map((file) => ({
+  const { isCut } = result;
+  const files = parseDiff(isCut ? result.stdout : requireOutput(result, args)).map((file) => ({
     ...file,
     hunks: file.hunks.map(({ index, header, lines }) => ({ index, header, lines })),
   }));
-  if (!result.isCut) return files;
-  const complete = files.slice(0, -1);
-  const shown = new Set(complete.map(({ path }) => path));
-  const list = [
-    "diff-files",
-    "--ours",
-    "--raw",
-    "--numstat",
-    "-z",
-    "--relative",
-    "--ignore-submodules=dirty",
-  ];
-  const all = readChanges((await runGitChecked(folder, list, { settings: diffSettings })).toString());
-  return [...complete, ...all.filter(({ path }) => !shown.has(path)).map(toWholeFile)];
+  return { files: isCut ? files.slice(0, -1) : files, isCut };
+}
+
+/** Those that remain have few enough changes for one review. */
+async function findLarge(folder: string, changes: readonly FileChange[]): Promise<readonly string[]> {
+  const sized = await Promise.all(
+    changes.map(async ({ path, additions, deletions }) => {
+      const status = await lstat(join(folder, path)).catch(() => undefined);
+      const isLong = (status?.size ?? 0) > maxNewBytes;
+      return { path, lines: isLong ? maxDiffLines : additions + deletions };
+    }),
+  );
+  let lines = 0;
+  return sized
+    .sort((one, other) => one.lines - other.lines)
+    .filter((file) => {
+      lines += file.lines;
+      return lines >= maxDiffLines;
+    })
+    .map(({ path }) => path);
 }
 
 function toWholeFile({ status, ...file }: FileChange): ReviewFile {

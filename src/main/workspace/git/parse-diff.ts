@@ -6,8 +6,8 @@ export interface FileDiff extends ReviewFile {
 }
 
 export interface HunkDiff extends DiffHunk {
-  /** This change alone, in the encoding of the file. Missing where only the whole file can change. */
-  readonly patch?: Buffer;
+  /** This change alone, one character for each byte. Missing where only the whole file can change. */
+  readonly patch?: string;
 }
 
 /** So that neither the person's settings nor the repository's change what a diff looks like. */
@@ -73,17 +73,22 @@ function toFileDiff(header: string, hunkTexts: readonly string[]): FileDiff {
   const hunks = hunkTexts.map((text, index): HunkDiff => {
     const [first = "", ...lines] = decodeText(text).slice(0, -1).split("\n");
     const hunk = { index, header: first, lines };
-    return isWhole ? hunk : { ...hunk, patch: Buffer.from(patchHeader + text, "latin1") };
+    return isWhole ? hunk : { ...hunk, patch: patchHeader + text };
   });
-  const lines = hunks.flatMap((hunk) => hunk.lines);
   return {
     path: readPath(header),
     status: isDeleted ? "D" : isNew ? "A" : "M",
-    additions: lines.filter((line) => line.startsWith("+")).length,
-    deletions: lines.filter((line) => line.startsWith("-")).length,
+    additions: countLines(hunks, "+"),
+    deletions: countLines(hunks, "-"),
     hunks,
     binary: /^Binary files /m.test(header),
   };
+}
+
+function countLines(hunks: readonly DiffHunk[], sign: string): number {
+  let count = 0;
+  for (const { lines } of hunks) for (const line of lines) if (line.startsWith(sign)) count++;
+  return count;
 }
 
 /** The first line holds the same name twice: "diff --git a/NAME b/NAME". */
@@ -111,6 +116,7 @@ const escapes: Readonly<Record<string, string>> = {
 
 /** Text of unknown encoding for people to read, given as one character for each byte. */
 export function decodeText(bytes: string): string {
+  if (!/[\x80-\xff]/.test(bytes)) return bytes;
   const buffer = Buffer.from(bytes, "latin1");
   return isUtf8(buffer) ? buffer.toString() : bytes;
 }

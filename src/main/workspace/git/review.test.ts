@@ -80,25 +80,24 @@ test("new files are shown in full, but for long, large and binary ones", async (
   expect(hunk?.lines.slice(399)).toEqual(["+line 399", "+… (600 more lines)"]);
 });
 
-test("more changes than anybody can read are still listed and settled", async () => {
-  const names = ["a.txt", "b.txt", "c.txt", "huge.txt"];
+test("a change too long to read hides no other, and is still settled", async () => {
+  const names = ["a.txt", "lock", "wide", "z.txt"];
   const folder = await temporaryRepository(Object.fromEntries(names.map((name) => [name, "1\n"])));
-  const large = "a line\n".repeat(400_000);
   await writeFiles(folder, {
     "a.txt": "2\n",
-    "b.txt": large,
-    "c.txt": large,
-    "huge.txt": large.repeat(3),
+    lock: "a line\n".repeat(200_000),
+    wide: "x".repeat(2_000_000),
+    "z.txt": "2\n",
   });
   const files = await load(folder);
-  expect(files.map(({ path, binary, hunks }) => [path, binary, hunks.length])).toEqual([
-    ["a.txt", false, 1],
-    ["b.txt", false, 1],
-    ["c.txt", false, 0],
-    ["huge.txt", false, 0],
+  expect(files.map(({ path, additions, hunks }) => [path, additions, hunks.length])).toEqual([
+    ["a.txt", 1, 1],
+    ["lock", 200_000, 0],
+    ["wide", 1, 0],
+    ["z.txt", 1, 1],
   ]);
-  await settle(folder, "accept", await reviewed(folder, "c.txt"));
-  expect((await load(folder)).at(-1)).toMatchObject({ path: "huge.txt", binary: true });
+  await settle(folder, "accept", await reviewed(folder, "lock"));
+  expect((await load(folder)).map(({ path }) => path)).toEqual(["a.txt", "wide", "z.txt"]);
 });
 
 test("the person's own way to look at differences changes nothing", async () => {

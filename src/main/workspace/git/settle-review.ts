@@ -29,7 +29,7 @@ export async function stageOrRevertHunk(folder: string, verdict: HunkVerdict): P
   const shown = hunk === "all" ? undefined : await findHunk(folder, path, isNew, hunk);
 
   if (isNew && action === "reject") await trash(absolutePath);
-  else if (shown?.patch) await applyPatch(folder, shown.patch, action);
+  else if (shown?.patch) await applyPatch(folder, Buffer.from(shown.patch, "latin1"), action);
   else if (action === "accept") await runGitChecked(folder, [...literally, "add", "--all", "--", path]);
   else await revert(folder, path, trash);
 }
