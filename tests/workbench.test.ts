@@ -4,12 +4,12 @@ import { seedTasks } from "../tools/bench/support/seed-tasks.ts";
 import { test as connectedTest, messageBox, startTask } from "./support/connected-test.ts";
 import { waitFor } from "./support/wait-for.ts";
 
-/** The list holds three hundred tasks of three projects. */
+/** The list holds five hundred tasks of two projects. */
 const test = connectedTest.extend(
   "tasks",
   { scope: "file", auto: true },
   async ({ application, connection }) => {
-    const seeded = { tasks: 300, projects: 3 };
+    const seeded = { tasks: 500, projects: 2 };
     await seedTasks(application, seeded);
     application.page.setDefaultTimeout(15_000);
     return { ...seeded, connection };
@@ -29,10 +29,12 @@ beforeEach<{ application: { page: Page } }>(async ({ application: { page } }) =>
 test("keys reach every task of a long list, of which only what can be seen is drawn", async ({
   application: { page },
 }) => {
+  const drawn = await rows(page).allTextContents();
+  expect(drawn.length).toBeLessThan(60);
   await rows(page).first().focus();
-  for (let step = 0; step < 50; step++) await page.keyboard.press("ArrowDown");
+  for (let step = 0; step < drawn.length + 5; step++) await page.keyboard.press("ArrowDown");
   const focused = page.locator("[role=button]:focus");
-  expect(await focused.textContent()).toMatch(/^Task \d{3}/);
+  expect(drawn).not.toContain(await focused.textContent());
   await expect.poll(() => focused.isVisible()).toBe(true);
   expect(await rows(page).count()).toBeLessThan(60);
   // What has the focus keeps it out of view, and the next key goes on from there.
@@ -106,6 +108,25 @@ test("a task looks the same in two windows, and goes on when one reloads and the
   await second.getByRole("article").getByText("Once more").waitFor();
   await second.close();
   await page.getByRole("article").getByText("Again.").waitFor();
+});
+
+test("tabs are put in order with the mouse and with keys", async ({ application: { page } }) => {
+  for (const index of [1, 2, 3]) {
+    await rows(page).nth(index).click();
+    await page.getByRole("button", { name: "New tab" }).click();
+  }
+  const titles = () =>
+    page.getByRole("tab").evaluateAll((tabs) => tabs.map((tab) => tab.getAttribute("title") ?? ""));
+  const [first = "", second = "", third = "", home = ""] = await titles();
+  const tabs = page.getByRole("tab");
+  await tabs.nth(0).dragTo(tabs.nth(2), { targetPosition: { x: 150, y: 10 } });
+  await expect.poll(titles).toEqual([second, third, first, home]);
+  await tabs.nth(3).focus();
+  await page.keyboard.press("ArrowLeft");
+  await expect.poll(() => focusedText(page)).toBe(first);
+  await page.keyboard.press("Alt+ArrowLeft");
+  await expect.poll(titles).toEqual([second, first, third, home]);
+  expect(await focusedText(page)).toBe(first);
 });
 
 test("a language that is written from right to left mirrors the window", async ({

@@ -4,6 +4,7 @@ import {
   type MouseEvent,
   memo,
   type ReactNode,
+  type SyntheticEvent,
   useEffect,
   useLayoutEffect,
   useRef,
@@ -62,7 +63,10 @@ export function TabBar(props: TabBarProps) {
     findTab(activeKey)?.scrollIntoView({ block: "nearest", inline: "nearest" });
   }, [activeKey, tabs.length]);
 
-  const onKeyDown = (event: KeyboardEvent, key: string) => {
+  // Keys and drags are handled here and not in each tab: a tab that looks the same is not drawn again, and
+  // would go by what was true when it was.
+  const onKeyDown = (event: KeyboardEvent) => {
+    const key = tabOf(event)?.dataset.key;
     const index = tabs.findIndex((tab) => tab.key === key);
     const forward = dir === "ltr" ? "ArrowRight" : "ArrowLeft";
     const back = dir === "ltr" ? "ArrowLeft" : "ArrowRight";
@@ -73,7 +77,7 @@ export function TabBar(props: TabBarProps) {
       End: tabs.length - 1,
     };
     const target = tabs[targets[event.key] ?? -1];
-    if (!target) return;
+    if (!key || !target) return;
     event.preventDefault();
     // What dragging does with the mouse.
     if (event.altKey) return onMove(key, target.key, tabs.indexOf(target) > index);
@@ -81,13 +85,30 @@ export function TabBar(props: TabBarProps) {
     requestAnimationFrame(() => findTab(target.key)?.querySelector("button")?.focus());
   };
 
-  const onDragOver = (event: DragEvent, key: string) => {
-    if (!drag || key === drag.key || !event.dataTransfer.types.includes(dragType)) return;
+  const onDragStart = (event: DragEvent) => {
+    const key = tabOf(event)?.dataset.key;
+    if (!key) return;
+    event.dataTransfer.setData(dragType, key);
+    event.dataTransfer.effectAllowed = "move";
+    setDrag({ key });
+  };
+
+  const onDragOver = (event: DragEvent) => {
+    const tab = tabOf(event);
+    const key = tab?.dataset.key;
+    if (!drag || !key || key === drag.key || !event.dataTransfer.types.includes(dragType)) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = "move";
-    const { left, width } = event.currentTarget.getBoundingClientRect();
+    const { left, width } = tab.getBoundingClientRect();
     const after = event.clientX > left + width / 2 === (dir === "ltr");
     if (drag.over !== key || drag.after !== after) setDrag({ ...drag, over: key, after });
+  };
+
+  const onDrop = (event: DragEvent) => {
+    if (!drag?.over) return;
+    event.preventDefault();
+    onMove(drag.key, drag.over, drag.after ?? false);
+    setDrag(undefined);
   };
 
   return (
@@ -102,6 +123,11 @@ export function TabBar(props: TabBarProps) {
           overflow.end && styles.fadeEnd,
         )}
         onDoubleClick={(event) => event.target === event.currentTarget && onNew()}
+        onKeyDown={onKeyDown}
+        onDragStart={onDragStart}
+        onDragOver={onDragOver}
+        onDrop={onDrop}
+        onDragEnd={() => setDrag(undefined)}
       >
         {tabs.map((tab) => (
           <Tab
@@ -113,20 +139,6 @@ export function TabBar(props: TabBarProps) {
             onActivate={onActivate}
             onClose={props.onClose}
             onContextMenu={props.onContextMenu}
-            onKeyDown={onKeyDown}
-            onDragStart={(event) => {
-              event.dataTransfer.setData(dragType, tab.key);
-              event.dataTransfer.effectAllowed = "move";
-              setDrag({ key: tab.key });
-            }}
-            onDragOver={(event) => onDragOver(event, tab.key)}
-            onDrop={(event) => {
-              if (!drag) return;
-              event.preventDefault();
-              onMove(drag.key, tab.key, drag.after ?? false);
-              setDrag(undefined);
-            }}
-            onDragEnd={() => setDrag(undefined)}
           />
         ))}
       </div>
@@ -156,12 +168,10 @@ interface TabProps {
   onActivate(key: string): void;
   onClose(key: string): void;
   onContextMenu(key: string, x: number, y: number): void;
-  onKeyDown(event: KeyboardEvent, key: string): void;
-  onDragStart(event: DragEvent): void;
-  onDragOver(event: DragEvent): void;
-  onDrop(event: DragEvent): void;
-  onDragEnd(): void;
 }
+
+const tabOf = (event: SyntheticEvent) =>
+  event.target instanceof Element ? event.target.closest<HTMLElement>("[data-key]") : null;
 
 /** While ten tasks stream, a bar of thirty tabs must not draw all of them each time. */
 const Tab = memo(
@@ -194,10 +204,6 @@ const Tab = memo(
           event.preventDefault();
           on.onContextMenu(key, event.clientX, event.clientY);
         }}
-        onDragStart={on.onDragStart}
-        onDragOver={on.onDragOver}
-        onDrop={on.onDrop}
-        onDragEnd={on.onDragEnd}
       >
         <button
           type="button"
@@ -208,7 +214,6 @@ const Tab = memo(
           tabIndex={isActive ? 0 : -1}
           className={styles.label}
           onClick={() => on.onActivate(key)}
-          onKeyDown={(event) => on.onKeyDown(event, key)}
         >
           <span className={styles.icon}>{tab.icon}</span>
           {!pinned && <span className={styles.title}>{shortTitle}</span>}
