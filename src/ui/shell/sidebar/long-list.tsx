@@ -16,6 +16,8 @@ export interface ListEntry {
   readonly key: string;
   /** In page pixels. */
   readonly height: number;
+  /** Such as a heading: screen readers find it also when it is out of view. */
+  readonly isAlwaysDrawn?: true;
   /** Called only for what is drawn. */
   draw(): ReactNode;
 }
@@ -27,9 +29,11 @@ export interface LongListHandle {
 
 /** Entries are drawn a step before they come into view, and steps are this large. */
 const stepPx = 320;
+/** So many cost little, and screen readers and searches find them all. */
+const shortLength = 150;
 
 /**
- * Draws only what can be seen, however many entries there are; and what has the focus, which must not be lost
+ * Draws only what can be seen when there are many entries; and what has the focus, which must not be lost
  * when it is scrolled away.
  */
 export function LongList({
@@ -75,8 +79,8 @@ export function LongList({
 
   const first = entryAt(offsets, view.top - stepPx);
   const last = entryAt(offsets, view.bottom + stepPx);
-  const isDrawn = ({ key }: ListEntry, index: number) =>
-    (index >= first && index <= last) || key === focusedKey;
+  const isDrawn = ({ key, isAlwaysDrawn }: ListEntry, index: number) =>
+    entries.length <= shortLength || (index >= first && index <= last) || isAlwaysDrawn || key === focusedKey;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keys come from the entries
     <div

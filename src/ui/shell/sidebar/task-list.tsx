@@ -146,7 +146,12 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
       />
     ),
   });
-  const entry = (key: string, draw: ListEntry["draw"]): ListEntry => ({ key, height: labelHeight, draw });
+  const entry = (key: string, draw: ListEntry["draw"]): ListEntry => ({
+    key,
+    height: labelHeight,
+    isAlwaysDrawn: true,
+    draw,
+  });
 
   const hasArchive = archived.length > 0 || (archivedCount > 0 && !isFiltered);
   const entries: readonly ListEntry[] = [
