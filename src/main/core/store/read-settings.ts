@@ -87,7 +87,7 @@ function readProfile(entry: StoredRecord): ConnectionProfile | undefined {
     name: textOrNull(entry.name) ?? "",
     gatewayUrl: textOrNull(entry.gatewayUrl) ?? "",
     encryptedKey: textOrNull(entry.encryptedKey),
-    signedInAs: parseSignedInAs(entry.signedInAs),
+    ...("signedInAs" in entry && { signedInAs: parseSignedInAs(entry.signedInAs) }),
   };
 }
 

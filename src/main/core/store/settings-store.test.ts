@@ -108,9 +108,7 @@ test("one entry that can't be used never costs the others", async () => {
     gatewayUrl: "https://gateway.example",
     encryptedKey: null,
     projects: [{ path: "/p/q", name: "q" }],
-    profiles: [
-      { id: "p", name: "Work", gatewayUrl: "https://example.org", encryptedKey: null, signedInAs: null },
-    ],
+    profiles: [{ id: "p", name: "Work", gatewayUrl: "https://example.org", encryptedKey: null }],
     activeProfileId: null,
     signedInAs: null,
     localAgentKeys: {},
