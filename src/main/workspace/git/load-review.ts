@@ -95,12 +95,25 @@ export async function readNewFile(folder: string, path: string): Promise<ReviewF
   const file = { path, status: "A", additions: 0, deletions: 0, hunks: [], binary: false } as const;
   if (bytes === "too large" || bytes.subarray(0, 8000).includes(0)) return { ...file, binary: true };
   if (bytes.length === 0) return file;
-  const lines = decodeText(bytes.toString("latin1")).replace(/\n$/, "").split("\n");
-  const shown = lines.slice(0, maxNewLines).map((line) => `+${line}`);
-  const count = lines.length - shown.length;
-  const more = count > 0 ? [`+${translate("core.git.moreLines", { count })}`] : [];
-  const hunk: DiffHunk = { index: 0, header: `@@ -0,0 +1,${lines.length} @@`, lines: [...shown, ...more] };
-  return { ...file, additions: lines.length, hunks: [hunk] };
+  const { count, shownBytes } = measureLines(bytes);
+  const text = decodeText(bytes.toString("latin1", 0, shownBytes));
+  const shown = text.split("\n").map((line) => `+${line}`);
+  const rest = count - shown.length;
+  const more = rest > 0 ? [`+${translate("core.git.moreLines", { count: rest })}`] : [];
+  const hunk: DiffHunk = { index: 0, header: `@@ -0,0 +1,${count} @@`, lines: [...shown, ...more] };
+  return { ...file, additions: count, hunks: [hunk] };
+}
+
+/** Most lines of a long file are only counted. */
+function measureLines(bytes: Buffer): { readonly count: number; readonly shownBytes: number } {
+  const end = bytes.at(-1) === 10 ? bytes.length - 1 : bytes.length;
+  let count = 1;
+  let shownBytes = end;
+  for (let at = bytes.indexOf(10); at !== -1 && at < end; at = bytes.indexOf(10, at + 1)) {
+    if (count === maxNewLines) shownBytes = at;
+    count++;
+  }
+  return { count, shownBytes };
 }
 
 async function readEntry(path: string): Promise<Buffer | "too large" | undefined> {
