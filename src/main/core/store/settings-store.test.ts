@@ -1,4 +1,4 @@
-import { readdir, readFile, stat, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { openTestStore } from "./open-test-store.ts";
@@ -63,6 +63,17 @@ test.each([
   expect((await readStored(userData)).projects).toHaveLength(1);
   const kept = (await readdir(userData)).find((name) => name.startsWith("settings-unreadable-2"));
   expect(await readFile(join(userData, kept ?? ""), "utf8")).toBe(text);
+});
+
+test("what stands in the place of the settings and can't be read is kept, too", async () => {
+  const { userData } = await openTestStore();
+  await mkdir(join(userData, "settings.json"));
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  const store = await openTestStore({ userData });
+  log.mockRestore();
+  await store.save();
+  expect(await readStored(userData)).toMatchObject({ theme: "system" });
+  expect(await readdir(userData)).toContainEqual(expect.stringMatching(/^settings-unreadable-2/));
 });
 
 test("one entry that can't be used never costs the others", async () => {
