@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { ChromiumShell } from "./chromium/chromium-shell.ts";
 import type { ChromiumWindow } from "./chromium/chromium-window.ts";
+import { createFileDialogs } from "./chromium/dialogs/file-dialogs.ts";
 import { createMessageBoxes } from "./chromium/dialogs/message-boxes.ts";
 import { browserVariable, findBrowser } from "./chromium/find-browser.ts";
 import { runMenuAction } from "./chromium/run-menu-action.ts";
@@ -105,6 +106,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     showAbout: () => {},
   };
 
+  const showMessage = createMessageBoxes(shell);
   return {
     ...system.desktop,
     facts: {
@@ -127,17 +129,12 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
       shell.push(windows as Iterable<ChromiumWindow>, message, pushOptions),
     setMenu: (entries) => shell.setMenu(entries),
     setTheme: (theme) => shell.setTheme(theme),
-    showMessage: createMessageBoxes(shell),
-    pickPaths: withoutDialogs,
-    pickSavePath: withoutDialogs,
+    showMessage,
+    ...createFileDialogs(shell, folders.home, showMessage),
     onBeforeQuit: (listener) => quitting.onBefore(listener),
     onSecondStart: (listener) => secondStart.add(listener),
     onAllWindowsClosed: (listener) => allWindowsClosed.add(listener),
     onPageGone: (listener) => pageGone.add(listener),
     quit: quitting.quit,
   };
-}
-
-async function withoutDialogs(): Promise<never> {
-  throw new Error("This desktop has no dialogs yet");
 }

@@ -9,6 +9,7 @@ import type { PageCall, PageHost, WindowEvent, WindowOptions } from "../../src/d
 import { X11Display } from "../../src/desktop/linux/x11-display.ts";
 import { openWindowSystem } from "../../src/desktop/linux/x11-windows.ts";
 import { openPrivateDisplay, type PrivateDisplay } from "./private-display.ts";
+import { waitFor } from "./wait-for.ts";
 
 /** A shell on a display of its own, with pages that the test writes. */
 export interface TestShell {
@@ -109,6 +110,10 @@ export function happened(window: ChromiumWindow, event: WindowEvent): Promise<vo
     });
   });
 }
+
+/** Waits until a dialog takes keys. */
+export const openedDialog = ({ shell }: TestShell): Promise<ChromiumWindow> =>
+  waitFor("a dialog", () => [...shell.dialogs.keys()].find(({ isFocused }) => isFocused));
 
 /** What an expression gives in the page of a window. */
 export async function evaluate(window: ChromiumWindow, expression: string): Promise<unknown> {

@@ -1,6 +1,13 @@
 import type { Protocol } from "devtools-protocol";
 import type { KeyPress } from "../../shared/settings/accelerators.ts";
-import type { MenuEntry, PageHost, PermissionRequest, PushOptions, WindowOptions } from "../desktop.ts";
+import type {
+  DesktopWindow,
+  MenuEntry,
+  PageHost,
+  PermissionRequest,
+  PushOptions,
+  WindowOptions,
+} from "../desktop.ts";
 import type { SystemWindow, WindowSystem } from "../window-system.ts";
 import { toWebAddress } from "./app-address.ts";
 import type { BrowserOptions } from "./browser-flags.ts";
@@ -37,7 +44,7 @@ const noMenu = new PreparedMessage({ kind: "menu", keys: [], menus: [] });
 export class ChromiumShell {
   readonly windows = new Set<ChromiumWindow>();
   /** With the windows that they belong to. */
-  private readonly dialogs = new Map<ChromiumWindow, ChromiumWindow | undefined>();
+  readonly dialogs = new Map<ChromiumWindow, ChromiumWindow | undefined>();
   private readonly options: ShellOptions;
   private browser: Promise<BrowserProcess> | undefined;
   readonly pages = new Map<string, PageConnection>();
@@ -72,7 +79,7 @@ export class ChromiumShell {
       onPageGone: (reason) => this.options.onPageGone(window, reason),
       onClosed: () => {
         this.windows.delete(window);
-        for (const [dialog, parent] of this.dialogs) if (parent === window) dialog.destroy();
+        this.closeDialogsOf(window);
         if (this.windows.size === 0 && !this.isEnding) this.options.onAllWindowsClosed();
       },
     });
@@ -96,12 +103,18 @@ export class ChromiumShell {
       onPageGone: () => dialog.destroy(),
       onClosed: () => {
         this.dialogs.delete(dialog);
+        this.closeDialogsOf(dialog);
         unblock?.();
       },
     });
     this.dialogs.set(dialog, parent);
     this.open(dialog);
     return dialog;
+  }
+
+  /** A dialog may belong to another one. */
+  findWindow(wanted: DesktopWindow | undefined): ChromiumWindow | undefined {
+    return [...this.windows, ...this.dialogs.keys()].find((window) => window === wanted);
   }
 
   push(windows: Iterable<ChromiumWindow>, message: unknown, { replaces }: PushOptions = {}): void {
@@ -151,6 +164,10 @@ export class ChromiumShell {
       if (/^https?:\/\//.test(address)) this.options.openAddress(address);
     },
   };
+
+  private closeDialogsOf(window: ChromiumWindow): void {
+    for (const [dialog, parent] of this.dialogs) if (parent === window) dialog.destroy();
+  }
 
   private onKey(window: ChromiumWindow, press: KeyPress): void {
     const action = findByKeyPress(this.menu, press, process.platform);

@@ -23,7 +23,9 @@ export interface DialogOptions {
   readonly height: number;
   readonly question: unknown;
   /** What the page may ask beside, by name. */
-  readonly calls?: Readonly<Record<string, (...args: readonly unknown[]) => Promise<unknown>>>;
+  readonly calls?: Readonly<
+    Record<string, (dialog: DesktopWindow, ...args: readonly unknown[]) => Promise<unknown>>
+  >;
 }
 
 interface OpenDialog extends DialogOptions {
@@ -63,7 +65,7 @@ export class DialogKind {
   /** Answers what the page answers, and nothing when the dialog closes in another way. */
   ask(options: DialogOptions): Promise<unknown> {
     const { title, width, height } = options;
-    const parent = [...this.shell.windows].find((window) => window === options.window);
+    const parent = this.shell.findWindow(options.window);
     // Some window managers hide the dialogs of a window with it.
     if (parent?.isMinimised) parent.restore();
     const dialog = this.shell.createDialog(
@@ -103,7 +105,7 @@ export class DialogKind {
       window.destroy();
     }
     const { calls = {} } = dialog;
-    return Object.hasOwn(calls, channel) ? calls[channel]?.(...args) : undefined;
+    return Object.hasOwn(calls, channel) ? calls[channel]?.(window, ...args) : undefined;
   }
 }
 

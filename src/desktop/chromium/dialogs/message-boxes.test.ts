@@ -1,7 +1,13 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { evaluate, happened, openShell, type TestShell } from "../../../../tests/support/open-shell.ts";
+import {
+  evaluate,
+  happened,
+  openedDialog,
+  openShell,
+  type TestShell,
+} from "../../../../tests/support/open-shell.ts";
 import type { MessageBox } from "../../desktop.ts";
 import type { ChromiumWindow } from "../chromium-window.ts";
 import { createMessageBoxes } from "./message-boxes.ts";
@@ -34,28 +40,20 @@ afterAll(() => shell.close());
 
 const press = (...keys: string[]) => run("xdotool", ["key", "--delay", "30", ...keys]);
 
-/** Waits until the person can press a key in the box. */
-async function openBox(): Promise<ChromiumWindow> {
-  const [dialog] = Reflect.get(shell.shell, "dialogs").keys() as Iterable<ChromiumWindow>;
-  if (!dialog) throw new Error("There is no dialog");
-  await expect.poll(() => dialog.isFocused).toBe(true);
-  return dialog;
-}
-
 test.each([
   { keys: ["Return"], answer: 1 },
   { keys: ["Escape"], answer: 1 },
   { keys: ["Tab", "Return"], answer: 0 },
 ])("after $keys a box answers $answer", async ({ keys, answer }) => {
   const answered = ask({ ...question, window });
-  await openBox();
+  await openedDialog(shell);
   await press(...keys);
   expect(await answered).toBe(answer);
 });
 
 test("a box shows its texts as they are, and closing it says no", async () => {
   const answered = ask({ ...question, window });
-  const dialog = await openBox();
+  const dialog = await openedDialog(shell);
   const shown = "[document.body.innerText, innerHeight - document.body.scrollHeight]";
   await expect
     .poll(() => evaluate(dialog, shown))
@@ -67,7 +65,7 @@ test("a box shows its texts as they are, and closing it says no", async () => {
 test("closing the window that a box belongs to says no", async () => {
   const other = await shell.open("/");
   const answered = ask({ ...question, window: other });
-  await openBox();
+  await openedDialog(shell);
   other.destroy();
   expect(await answered).toBe(1);
 });

@@ -1,0 +1,102 @@
+import { dirname, join, sep } from "node:path";
+import { currentLocale } from "../../../shared/texts/translate.ts";
+import type { Desktop, DesktopWindow, MessageBox, PickOptions, SaveOptions } from "../../desktop.ts";
+import type { ChromiumShell } from "../chromium-shell.ts";
+import { dialogTexts } from "./dialog-texts.ts";
+import { DialogKind } from "./dialogs.ts";
+import { drawFileDialog, type FileQuestion } from "./draw-file-dialog.ts";
+import { FilePicker, type PickerOptions } from "./file-picker.ts";
+
+interface FileDialog extends Omit<PickerOptions, "home"> {
+  readonly window: DesktopWindow | undefined;
+  readonly title: string | undefined;
+  readonly defaultPath: string | undefined;
+  readonly canCreateFolders: boolean;
+  readonly showHidden: boolean;
+}
+
+export function createFileDialogs(
+  shell: ChromiumShell,
+  home: string,
+  showMessage: (message: MessageBox) => Promise<number>,
+): Pick<Desktop, "pickPaths" | "pickSavePath"> {
+  const kind = new DialogKind(shell, "files", drawFileDialog);
+  /** Where the person found what they looked for last. */
+  let lastFolder = join(home, sep);
+
+  const open = async (dialog: FileDialog): Promise<string | undefined> => {
+    const picker = new FilePicker({ ...dialog, home });
+    const texts = dialogTexts[currentLocale()];
+    const { defaultPath = "", window, canCreateFolders, showHidden } = dialog;
+    const question: FileQuestion = {
+      kind: dialog.kind,
+      folder: lastFolder,
+      path: defaultPath,
+      places: await picker.places(),
+      canCreateFolders,
+      showHidden,
+      texts,
+    };
+    const mayReplace = async (box: DesktopWindow, name: string) =>
+      (await showMessage({
+        window: box,
+        kind: "warning",
+        message: texts.exists.replace("#", () => name),
+        buttons: [texts.replace, texts.cancel],
+        defaultIndex: 1,
+        cancelIndex: 1,
+      })) === 0;
+    const path = await kind.ask({
+      window,
+      title: dialog.title ?? (dialog.kind === "save" ? texts.save : texts.open),
+      width: 720,
+      height: 480,
+      question,
+      calls: {
+        look: (_, text, from) => picker.look(String(text), String(from)),
+        createFolder: (_, folder, name) => picker.createFolder(String(folder), String(name)),
+        accept: async (box, text, from) => {
+          const outcome = await picker.accept(String(text), String(from));
+          if (outcome.kind !== "replaces") return outcome;
+          return (await mayReplace(box, outcome.name)) ? { kind: "picked", path: outcome.path } : undefined;
+        },
+      },
+    });
+    if (typeof path !== "string") return undefined;
+    lastFolder = join(dirname(path), sep);
+    return path;
+  };
+
+  return {
+    async pickPaths({
+      window,
+      title,
+      defaultPath,
+      kind,
+      canCreateFolders,
+      showHidden,
+      filters,
+    }: PickOptions) {
+      const path = await open({
+        window,
+        title,
+        defaultPath,
+        kind,
+        canCreateFolders: canCreateFolders === true,
+        showHidden: showHidden === true,
+        filters: filters ?? [],
+      });
+      return path === undefined ? [] : [path];
+    },
+    pickSavePath: ({ window, title, defaultPath, filters }: SaveOptions) =>
+      open({
+        window,
+        title,
+        defaultPath,
+        kind: "save",
+        canCreateFolders: true,
+        showHidden: false,
+        filters: filters ?? [],
+      }),
+  };
+}
