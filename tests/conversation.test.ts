@@ -1,6 +1,6 @@
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { beforeEach, expect } from "vitest";
 import { runChild } from "../src/shared/node/run-child.ts";
 import { messageBox, startTask, test } from "./support/connected-test.ts";
@@ -18,6 +18,9 @@ async function chooseComparison(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Done" }).click();
 }
 
+/** Whether the lower edge of an element can be seen. */
+const isInView = (element: Locator): Promise<boolean> =>
+  element.evaluate((found) => found.getBoundingClientRect().bottom < window.innerHeight);
 const request = (page: Page) => page.getByRole("group", { name: "Permission request" });
 
 beforeEach<{ application: { page: Page } }>(async ({ application }) => {
@@ -178,6 +181,26 @@ test("an answer that streams in leaves the view where the person has put it", as
   expect(await middle()).toEqual(before);
   await page.getByRole("button", { name: "Jump to latest" }).click();
   await page.getByText("The end.").waitFor();
+});
+
+test("the view goes on following the end when much arrives before it has moved", async ({
+  application: { page },
+  gateway,
+}) => {
+  const text = Array.from({ length: 80 }, (_, line) => `Line ${line}`).join("\n\n");
+  gateway.answer({ text });
+  await startTask(page, "Write a lot at once");
+  const end = page.getByRole("article").getByText("Line 79");
+  await expect.poll(() => isInView(end)).toBe(true);
+  await page.evaluate(() => {
+    const list = document.querySelector("[data-row]")?.parentElement;
+    const addition = document.createElement("p");
+    addition.style.height = "500px";
+    list?.append(addition);
+    for (let above = list; above; above = above.parentElement) above.dispatchEvent(new Event("scroll"));
+  });
+  await expect.poll(() => isInView(page.locator("[data-row] ~ p"))).toBe(true);
+  expect(await page.getByRole("button", { name: "Jump to latest" }).count()).toBe(0);
 });
 
 test("the result of a comparison can be applied, also when its agent has committed it", async ({

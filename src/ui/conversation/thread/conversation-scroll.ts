@@ -97,7 +97,10 @@ export class ConversationScroll {
     const hasOthers = rows.length !== this.rows.length || rows.at(-1)?.key !== this.rows.at(-1)?.key;
     this.rows = rows;
     this.place();
-    if (hasOthers) this.update();
+    if (hasOthers) {
+      this.update();
+      this.noteTop();
+    }
     this.reachTarget();
   }
 
@@ -143,10 +146,14 @@ export class ConversationScroll {
     // A conversation behind another tab has no sizes.
     if (!scroller?.clientHeight || !this.isPlaced) return;
     const { scrollTop: top, scrollHeight, clientHeight } = scroller;
-    if (top < this.lastTop) this.scrolledUpAt = performance.now();
+    const below = scrollHeight - top - clientHeight;
+    // What became shorter takes the view along, and leaves it at the very end.
+    const isUp = top < this.lastTop && below >= 1;
+    if (isUp) this.scrolledUpAt = performance.now();
     this.lastTop = top;
     if (!this.isGliding) {
-      this.sticks = scrollHeight - top - clientHeight < nearEndPx;
+      // The event comes late: when the view hasn't gone up, it is the end that has moved on meanwhile.
+      this.sticks = below < nearEndPx || (this.sticks && !isUp);
       this.shown.set({ isJumpShown: !this.sticks });
     }
     if (scrollKey !== undefined) {
@@ -164,6 +171,7 @@ export class ConversationScroll {
   private onResize(): void {
     if (!this.scroller?.clientHeight) return;
     this.place();
+    this.noteTop();
     const isGoingUp = performance.now() - this.scrolledUpAt < scrollingUpMs;
     if (this.sticks && !this.isGliding && !isGoingUp) this.follow();
     else this.update();
@@ -178,7 +186,12 @@ export class ConversationScroll {
     const { scroller } = this;
     if (!scroller) return;
     scroller.scrollTop = scroller.scrollHeight;
-    this.lastTop = scroller.scrollTop;
+    this.noteTop();
+  }
+
+  /** What moves the view outside of its events is not the person, but a change of what it shows. */
+  private noteTop(): void {
+    if (this.scroller?.clientHeight) this.lastTop = this.scroller.scrollTop;
   }
 
   private measure(entries: readonly ResizeObserverEntry[]): void {
