@@ -16,6 +16,8 @@ export interface DesktopOptions {
   readonly name: string;
   readonly version: string;
   readonly isPackaged: boolean;
+  /** Stands for the application's windows, as SVG. */
+  readonly icon: string;
   /** Instead of the usual folder, such as "~/.config/Name". */
   readonly userData?: string;
   readonly pages: PageHost;
@@ -72,6 +74,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
   });
   const shell = new ChromiumShell({
     program,
+    icon: options.icon,
     applicationName: name,
     profileFolder: join(folders.userData, "browser"),
     locale,

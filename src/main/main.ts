@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { openDesktop } from "../desktop/open-desktop.ts";
+import { brandIcon } from "../shared/brand-mark.ts";
 import { isBuiltCommand } from "../shared/settings/commands-to-come.ts";
 import { buildAppMenu } from "./core/app-menu.ts";
 import { applyLocale, applyPreferences, type PreferenceEffects, stepZoom } from "./core/apply-preferences.ts";
@@ -70,6 +71,7 @@ const desktop = await openDesktop({
   name: applicationName,
   version: applicationVersion,
   isPackaged,
+  icon: brandIcon,
   ...(ownDataFolder && { userData: ownDataFolder }),
   hasTestPort: env.TAVRINO_TEST_PORT === "1",
   pages: {

@@ -61,6 +61,7 @@ export async function openShell(): Promise<TestShell> {
   };
   const shell = new ChromiumShell({
     applicationName: "Sample",
+    icon: "<svg/>",
     profileFolder: join(folder, "browser"),
     locale: "en",
     program: findBrowser() ?? "chromium",

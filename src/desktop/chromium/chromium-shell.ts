@@ -23,6 +23,8 @@ import { WindowFrame } from "./window-frame.ts";
 export interface ShellOptions extends BrowserOptions {
   /** The path of the browser. */
   readonly program: string;
+  /** An SVG. */
+  readonly icon: string;
   /** None where the system has no such service. */
   readonly windowSystem: Promise<WindowSystem | undefined>;
   isDarkSystem(): boolean;
@@ -229,6 +231,7 @@ export class ChromiumShell {
         session,
         targetId,
         address: options.address,
+        icon: `data:image/svg+xml,${encodeURIComponent(this.options.icon)}`,
         host,
         files: this.files,
         call: async (channel, args, sender) => host.answer({ window, ...sender, channel, args }),

@@ -39,6 +39,7 @@ export interface PageConnectionOptions {
   /** The page's target, which is also the name of its main frame. */
   readonly targetId: string;
   readonly address: string;
+  readonly icon: string;
   readonly host: PageHost;
   readonly files: Map<string, Buffer>;
   call(channel: string, args: readonly unknown[], sender: Sender): Promise<unknown>;
@@ -97,6 +98,7 @@ export class PageConnection {
       receiver: this.receiver,
       origin: this.origin,
       isMac: process.platform === "darwin",
+      icon: this.options.icon,
     };
     this.session.post("Page.enable");
     this.session.post("Page.setLifecycleEventsEnabled", { enabled: true });

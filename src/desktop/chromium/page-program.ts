@@ -12,6 +12,8 @@ export interface PageSettings {
   /** Only pages of this origin get a bridge. */
   readonly origin: string;
   readonly isMac: boolean;
+  /** The address of the picture that stands for the window, in its title and in task bars. */
+  readonly icon: string;
 }
 
 /** What the shell calls in the page. */
@@ -165,6 +167,7 @@ function runInPage(
   };
   window.addEventListener("DOMContentLoaded", () => {
     keepTitle();
+    document.head.append(Object.assign(document.createElement("link"), { rel: "icon", href: settings.icon }));
     const watched = { childList: true, characterData: true, subtree: true };
     new MutationObserver(keepTitle).observe(document.head, watched);
   });
