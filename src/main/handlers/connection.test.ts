@@ -94,6 +94,7 @@ test("a profile without a key and one without its gateway are switched to with a
   const [empty] = (await settings.publicSettings()).profiles;
   const switchTo = async (id = "") => (await handlers.switchProfile(id)).warning;
   expect(await switchTo(empty?.id)).toBe("This profile has no API key.");
+  expect(await ids()).toEqual([]);
   gateway.answerAt("/api/v1/models", { status: 500 });
   expect(await switchTo(away)).toMatch(/^Switched profile, but could not reach the gateway: Failed/);
   expect(await switchTo(away)).toBeUndefined();

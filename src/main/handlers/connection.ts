@@ -87,7 +87,8 @@ export const connectionHandlers = ({
 
   async listModels() {
     const [listed, local] = await Promise.allSettled([models.refresh(), localAgentModels()]);
-    const all = [...models.current(), ...(local.status === "fulfilled" ? local.value : [])];
+    const fromGateway = settings.hasKey() ? models.current() : [];
+    const all = [...fromGateway, ...(local.status === "fulfilled" ? local.value : [])];
     if (listed.status === "fulfilled") return { ok: true, models: all };
     return { ok: false, models: all, error: errorMessage(listed.reason) };
   },

@@ -57,10 +57,11 @@ test("an imported list adds no folder that holds more than a project", async () 
 
 test.each([
   ["{", "This file is not valid JSON."],
+  [undefined, "This file is not valid JSON."],
   ['{"orvaneSettings": "1"}', "This is not a settings file exported from Tavrino."],
 ])("%s is no settings file", async (text, message) => {
   const path = join(folder, "settings.json");
-  await writeFile(path, text);
+  if (text !== undefined) await writeFile(path, text);
   await expect(importInto(folder, path)).rejects.toThrow(message);
 });
 

@@ -13,3 +13,13 @@ test.each([
   const changed = await setPreferences({ fullAccessLocked: false, theme: "dark" });
   expect(changed).toMatchObject({ fullAccessLocked: isLocked, theme: "dark" });
 });
+
+test("nobody is asked to unlock what the organisation keeps locked", async () => {
+  const settings = await openTestStore();
+  const policy = { ...settings.managedPolicy(), allowedModes: ["ask" as const] };
+  const status = settings.policyStatus();
+  settings.setManagedPolicy(policy, () => status);
+  const { setPreferences } = settingsHandlers(settings, () => expect.unreachable());
+  const changed = await setPreferences({ fullAccessLocked: false, theme: "dark" });
+  expect(changed).toMatchObject({ fullAccessLocked: true, theme: "dark" });
+});

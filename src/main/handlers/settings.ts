@@ -1,5 +1,6 @@
 import type { Handlers } from "../../bridge/operations.ts";
 import { isRecord } from "../../shared/is-record.ts";
+import { dropLockedPrefs } from "../../shared/settings/policy.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import { type Confirm, confirmFullAccess } from "./confirm.ts";
@@ -9,12 +10,13 @@ export const settingsHandlers = (settings: SettingsStore, confirm: Confirm): Han
   getSettings: settings.publicSettings,
 
   async setPreferences(given) {
-    const change = isRecord(given) ? { ...given } : {};
-    if (change.fullAccessLocked === false && settings.prefs().fullAccessLocked) {
-      const occasion = translate("core.main.dialogs.fullAccessUnlockDetail");
-      if (!(await confirmFullAccess(confirm, occasion))) delete change.fullAccessLocked;
-    }
-    await settings.setPreferences(change);
+    // Nobody is asked about what the organisation has fixed.
+    const change = dropLockedPrefs(isRecord(given) ? given : {}, settings.managedPolicy());
+    const { fullAccessLocked, ...others } = change;
+    const isUnlocking = fullAccessLocked === false && settings.prefs().fullAccessLocked;
+    const occasion = translate("core.main.dialogs.fullAccessUnlockDetail");
+    const isDeclined = isUnlocking && !(await confirmFullAccess(confirm, occasion));
+    await settings.setPreferences(isDeclined ? others : change);
     return settings.publicSettings();
   },
 

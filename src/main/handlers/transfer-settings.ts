@@ -34,7 +34,7 @@ export async function readSettings(
   settings: SettingsStore,
   rules: ImportRules,
 ): Promise<Omit<SettingsImportResult, "settings">> {
-  const file = parse(await readFile(path, "utf8"));
+  const file = await readExport(path);
   const { apply, skipped } = splitImportedPrefs(file.preferences);
   const applied = (await settings.setPreferences(apply)).length;
 
@@ -64,10 +64,10 @@ export async function readSettings(
   return { applied, projects, profiles, path, skipped: [...leftOut] };
 }
 
-function parse(text: string): Readonly<Record<string, unknown>> {
+async function readExport(path: string): Promise<Readonly<Record<string, unknown>>> {
   let file: unknown;
   try {
-    file = JSON.parse(text);
+    file = JSON.parse(await readFile(path, "utf8"));
   } catch {
     throw new Error(translate("core.main.errors.invalidJsonFile"));
   }
