@@ -79,3 +79,52 @@ test("an administrator keeps several connections", async ({ application, gateway
   await profile("Staging").getByRole("button", { name: "Switch" }).waitFor();
   await profile(host).first().getByText("Active").waitFor();
 });
+
+test("the accent follows the colour scheme, and green is the style sheet's own", async ({
+  application,
+  gateway,
+}) => {
+  const { page } = application;
+  const settings = await openSettings(page, gateway);
+  await settings.getByRole("tab", { name: "Appearance" }).click();
+  const accent = () => page.evaluate(() => document.documentElement.style.getPropertyValue("--accent"));
+  const choose = async (theme: string) => {
+    await settings.getByRole("button", { name: /^Theme/ }).click();
+    await page.getByRole("option", { name: theme }).click();
+  };
+  await choose("Light");
+  await settings.getByRole("radio", { name: "Blue" }).check();
+  await expect.poll(accent).toBe("#2f6fe4");
+  await choose("Dark");
+  await expect.poll(accent).toBe("#5b94f5");
+  await settings.getByRole("radio", { name: "Green" }).check();
+  await expect.poll(accent).toBe("");
+});
+
+test("a row that the organisation has fixed says so, and the others can be reset", async ({
+  application,
+  gateway,
+}) => {
+  gateway.service.policy = {
+    schema: 1,
+    settings: {
+      dailyLimitUsd: { value: 50, locked: true, source: "global" },
+      maxRaceModels: { value: 3, locked: false, source: "global" },
+    },
+  };
+  const settings = await openSettings(application.page, gateway);
+  await settings.getByRole("tab", { name: "Agent" }).click();
+  const field = (name: string) => settings.getByRole("textbox", { name });
+  await settings.getByText("Set by your organization").waitFor();
+  expect(await field("Daily spending limit").isDisabled()).toBe(true);
+
+  const models = field("Max models in comparison");
+  await models.fill("1");
+  await models.press("Enter");
+  await settings.getByRole("alert").getByText("Must be between 2 and 10.").waitFor();
+  await models.fill("5,0");
+  await models.press("Enter");
+  await settings.getByText("Saved", { exact: true }).waitFor();
+  await settings.getByRole("button", { name: "Reset to default" }).click();
+  await expect.poll(() => models.inputValue()).toBe("3");
+});

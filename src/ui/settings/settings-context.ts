@@ -15,6 +15,10 @@ export interface AccountState {
   readonly isRefreshing: boolean;
 }
 
+/** Nothing is known of the account yet, and the answer is on its way. */
+export const isAccountComing = ({ account, error, isRefreshing }: AccountState): boolean =>
+  !account && (isRefreshing || !error);
+
 /** What every row of the dialog can use. */
 export interface SettingsContextValue {
   /** The settings as they are shown, how saving went, and what is typed. `useSetting` reads one of them. */

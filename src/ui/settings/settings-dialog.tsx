@@ -1,4 +1,4 @@
-import { useEffect, useId, useState } from "react";
+import { useEffect, useState } from "react";
 import type { Model } from "../../shared/account/models.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import { ModalFrame } from "../base/modal.tsx";
@@ -30,12 +30,12 @@ export interface SettingsDialogProps {
   readonly host: SettingsHost;
 }
 
+const titleId = "settings-title";
 const farewellMs = 700;
 
 /** Greets a person without a key; everybody else finds their settings here. */
 export function SettingsDialog(props: SettingsDialogProps) {
   const { settings, host } = props;
-  const titleId = useId();
   const services = useServices(settings, host);
 
   // Who has just signed in sees that it worked, and then the window.

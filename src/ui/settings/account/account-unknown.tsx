@@ -1,13 +1,13 @@
 import { useLocale } from "../../base/locale.tsx";
 import { Notice } from "../../base/notice.tsx";
-import { useSettings } from "../settings-context.ts";
+import { isAccountComing, useSettings } from "../settings-context.ts";
 import styles from "./account.module.css";
 
 /** In place of an account's figures: they are on their way, or could not be read. */
 export function AccountUnknown({ bars }: { readonly bars: 1 | 2 }) {
   const { t } = useLocale();
-  const { error } = useSettings().account;
-  if (error) return <Notice tone="error">{error}</Notice>;
+  const { account } = useSettings();
+  if (!isAccountComing(account)) return <Notice tone="error">{account.error}</Notice>;
   return (
     <div role="status" aria-label={t("settings.connection.account.checking")} className={styles.placeholder}>
       <span />

@@ -6,7 +6,7 @@ import { GaugeIcon } from "../../base/icons.tsx";
 import { useLocale } from "../../base/locale.tsx";
 import { AllowanceMeters } from "../../base/usage/allowance-meters.tsx";
 import { SubscriptionUsage } from "../../base/usage/subscription-usage.tsx";
-import { useSettings } from "../settings-context.ts";
+import { isAccountComing, useSettings } from "../settings-context.ts";
 import { WebButton } from "../web-button.tsx";
 import styles from "./account.module.css";
 import { AccountUnknown } from "./account-unknown.tsx";
@@ -15,13 +15,18 @@ import { RefreshAccount } from "./refresh-account.tsx";
 /** The plan, and what is left of it. */
 export function PlanCard() {
   const { t } = useLocale();
-  const { account, error, isRefreshing } = useSettings().account;
+  const state = useSettings().account;
+  const { account, error, isRefreshing } = state;
   return (
     <div className={styles.card}>
       <div className={styles.cardHead}>
         <div className={styles.names}>
           <span>{t("settings.account.plan.current")}</span>
-          <strong>{account ? planName(account) : "—"}</strong>
+          {isAccountComing(state) ? (
+            <span className={styles.nameToCome} />
+          ) : (
+            <strong>{account ? planName(account) : "—"}</strong>
+          )}
         </div>
         <RefreshAccount />
         {account && !account.isAdmin && <PlanButton account={account} />}

@@ -2,7 +2,7 @@ import { hostOf } from "../../base/host-of.ts";
 import { useLocale } from "../../base/locale.tsx";
 import { Dot } from "../../base/marks.tsx";
 import { RefreshAccount } from "../account/refresh-account.tsx";
-import { useSetting, useSettings } from "../settings-context.ts";
+import { isAccountComing, useSetting, useSettings } from "../settings-context.ts";
 import styles from "./connection.module.css";
 
 /** Whether the gateway answers, and who pays for it. */
@@ -11,7 +11,7 @@ export function ConnectionStatus() {
   const gatewayUrl = useSetting("gatewayUrl");
   const { account: state, models } = useSettings();
   const { account, error } = state;
-  const isChecking = !account && !error;
+  const isChecking = isAccountComing(state);
   return (
     <div className={styles.status}>
       <Dot state={isChecking ? "running" : error ? "off" : "on"} />

@@ -16,6 +16,7 @@ export const page: SettingsPage = {
     // The server is a matter of those who run it. Everybody else signs in and never needs its address.
     const isAdmin = account?.isAdmin === true;
     return [
+      ...(settings.keychainAvailable ? [] : [keychainWarning()]),
       { id: "api-status", ...entryTexts("settings.api.status"), node: <ConnectionStatus /> },
       actionEntry(
         "api-keys",
@@ -25,7 +26,6 @@ export const page: SettingsPage = {
           <WebButton path="/dashboard/usage">{translate("settings.api.keys.usage")}</WebButton>
         </>,
       ),
-      ...(settings.keychainAvailable ? [] : [keychainWarning()]),
       ...(isAdmin && !isSearching
         ? [
             {
