@@ -31,6 +31,13 @@ test.each<[string, string, Change, string, string]>([
     "if\n    c\n      d\n",
     "line 2-3",
   ],
+  [
+    "lines copied with their numbers",
+    "a\nb\nc\n",
+    { old_text: "1\ta\n2\tb", new_text: "d" },
+    "d\nc\n",
+    "line 1",
+  ],
   ["lines to remove", "1\n2  \n3\n", { old_text: "1\n2\n", new_text: "" }, "3\n", "line 1"],
   ["a line at the top", "1\n", { insert_line: 0, new_text: "0" }, "0\n1\n", "line 1"],
   ["lines at the end", "1", { insert_line: 1, new_text: "2\n3\n" }, "1\n2\n3", "line 2-3"],

@@ -52,7 +52,12 @@ function replaceText(text: string, oldText: string, newText: string, all: boolea
   const inFile = (part: string) => part.replace(/\r?\n/g, ending);
   const sought = text.includes(oldText) ? oldText : inFile(oldText);
   const parts = text.split(sought);
-  if (parts.length === 1) return replaceLines(text, oldText, newText);
+  if (parts.length === 1) {
+    const unnumbered = withoutLineNumbers(oldText);
+    return unnumbered === oldText
+      ? replaceLines(text, oldText, newText)
+      : replaceText(text, unnumbered, withoutLineNumbers(newText), all);
+  }
 
   const starts: number[] = [];
   let line = 1;
@@ -77,6 +82,10 @@ function replaceText(text: string, oldText: string, newText: string, all: boolea
   });
   return { text: parts.join(replacement), ranges };
 }
+
+/** Models copy the numbers that stand before the lines they have read. */
+const withoutLineNumbers = (text: string) =>
+  text.split("\n").every((line) => line === "" || /^\d+\t/.test(line)) ? text.replace(/^\d+\t/gm, "") : text;
 
 const breaksIn = (text: string) => text.split("\n").length - 1;
 

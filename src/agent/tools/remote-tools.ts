@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { isRecord } from "../../shared/is-record.ts";
 import { commandsOfInput } from "../../shared/threads/command-lines.ts";
-import { pathsToRead } from "../../shared/threads/tool-input.ts";
+import { pathsToRead, withQueries } from "../../shared/threads/tool-input.ts";
 import type { AgentTool } from "../tool.ts";
 import { CommandExitError } from "./command-output.ts";
 import { defineTool } from "./define-tool.ts";
@@ -53,6 +53,7 @@ export function remoteSearchTool(cwd: string, search: ToolExecutors["search"]): 
         .describe("Regular expressions to search for, each answered on its own."),
     }),
     executionMode: "parallel",
+    normalize: withQueries,
     async execute({ queries }, context) {
       const options = { abortSignal: context.signal };
       const answers = await Promise.all(queries.map((query) => search(query, context, options)));

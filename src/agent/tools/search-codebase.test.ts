@@ -30,6 +30,7 @@ test.each<[string, unknown, string]>([
     { queries: ["total"] },
     ".github/build.yml:1:run: total\nsrc/a.ts:2:export const total = 1;\nsrc/b.css:1:/* Total */\nsrc/call.ts:1:sum(total(",
   ],
+  ["what a single query asks for", { query: "one" }, "src/a.ts:1:one"],
   ["a capital letter as written", { queries: ["Total"] }, "src/b.css:1:/* Total */"],
   ["an ignored folder that is named", { queries: ["total"], path: "dist" }, "dist/a.js:1:total"],
   ["files like a glob", { queries: ["total"], glob: "*.css" }, "src/b.css:1:/* Total */"],

@@ -3,6 +3,7 @@ import { relative, resolve } from "node:path";
 import { z } from "zod";
 import { expandHome, isInside, realPathAllowingMissing } from "../../shared/node/paths.ts";
 import { type ChildResult, runChild } from "../../shared/node/run-child.ts";
+import { withQueries } from "../../shared/threads/tool-input.ts";
 import type { AgentTool } from "../tool.ts";
 import { defineTool } from "./define-tool.ts";
 import { findFiles } from "./find-files.ts";
@@ -38,6 +39,7 @@ export function searchCodebaseTool(cwd: string): AgentTool {
       "path names them or their folder.",
     input,
     executionMode: "parallel",
+    normalize: withQueries,
     async execute({ queries, context = 0, ...files }, { signal }) {
       const { path, glob } = withoutCatchAll(files.path ?? ".", files.glob);
       const root = await realPathAllowingMissing(cwd);

@@ -35,3 +35,10 @@ export function addressesToFetch(input: unknown): readonly string[] | undefined 
     ? addresses
     : undefined;
 }
+
+/** A search's input in the form in which models are told to write it. Some write one query, or "pattern". */
+export function withQueries(input: unknown): Readonly<Record<string, unknown>> {
+  const fields = isRecord(input) ? input : {};
+  const { query, pattern, queries = query ?? pattern } = fields;
+  return { ...fields, queries: typeof queries === "string" ? [queries] : queries };
+}
