@@ -1,4 +1,4 @@
-import { readdir, rename, rm, stat } from "node:fs/promises";
+import { mkdir, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Gateway } from "../../../tools/gateway/gateway.ts";
@@ -53,6 +53,25 @@ test("a deleted task stops and goes to the trash with all that was said in it, a
   await later.send(threadId, "Are you there?");
   await later.idle(threadId);
   expect(saidIn(gateway)).toEqual(["Do it", "Hello.", "Wait", "Are you there?"]);
+});
+
+test("a task that a crash cut off is at rest, and its queue waits for the person", async () => {
+  const first = await openTestEngine({
+    replies: [{ text: "Now", toolCalls: [{ name: "run_commands", input: { commands: ["sleep 60"] } }] }],
+  });
+  const { gateway, settings } = first;
+  const threadId = await first.engine.startThread(first.request());
+  await first.send(threadId, "Later", { delivery: "queue" });
+  const running = await first.seen(threadId, (state) => linesOf(state).includes("tool run_commands running"));
+  const userData = `${settings.userData}-of-a-crash`;
+  await mkdir(join(userData, "threads"), { recursive: true });
+  await writeFile(join(userData, "threads", `${threadId}.json`), JSON.stringify(running));
+
+  const { engine } = await openTestEngine({ userData, gateway });
+  const thread = await engine.getThread(threadId);
+  expect(thread).toMatchObject({ running: false, queuePaused: true, queue: [{ prompt: "Later" }] });
+  expect(thread && linesOf(thread)).toEqual(["user Do it", "assistant Now", "tool run_commands error"]);
+  expect(thread?.finishedAt).toBeDefined();
 });
 
 test("a task keeps only the sessions that something leads back to", async () => {

@@ -1,9 +1,8 @@
 import { endRunStats } from "../../../shared/threads/run-statistics.ts";
-import type { ThreadState } from "../../../shared/threads/thread.ts";
-import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
+import { closeRun } from "../threads/close-run.ts";
 import { type RunEnding, runOutcomeOf } from "./run-outcome.ts";
 import { recordChanges } from "./run-snapshots.ts";
 
@@ -50,29 +49,9 @@ export function reportEnd(context: EngineContext, thread: LiveThread, run: Run, 
   const { state } = thread;
   const outcome = runOutcomeOf(state, ending);
   thread.change({
-    items: state.items.map((item) => closeItem(item, run, now)),
-    subagents: closeSubagents(state, now),
-    finishedAt: now,
+    ...closeRun(state, run.itemId, now),
     summary: { stats: endRunStats(state, now) },
   });
   context.computer?.runEnded(thread);
   context.onRunEnd(outcome);
 }
-
-function closeItem(item: ThreadItem, run: Run, now: number): ThreadItem {
-  switch (item.kind) {
-    case "user":
-      return item.id === run.itemId && item.endedAt === undefined ? { ...item, endedAt: now } : item;
-    case "assistant":
-      return item.streaming ? { ...item, streaming: false } : item;
-    case "tool":
-      return item.status === "running" || item.status === "awaiting" ? { ...item, status: "error" } : item;
-    default:
-      return item;
-  }
-}
-
-const closeSubagents = ({ subagents }: ThreadState, now: number) =>
-  subagents?.map((agent) =>
-    agent.status === "running" ? ({ ...agent, status: "stopped", finishedAt: now } as const) : agent,
-  );

@@ -5,6 +5,7 @@ import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
 import type { Broadcast } from "../../core/broadcast.ts";
 import type { ThreadFiles } from "../../core/store/thread-files.ts";
 import { LiveThread } from "../live-thread.ts";
+import { closeRun } from "./close-run.ts";
 
 const pushAfterMs = 50;
 const saveAfterMs = 1_000;
@@ -56,8 +57,8 @@ export class ThreadRecords {
   }
 
   private async read(id: string, mode: AgentMode): Promise<LiveThread | undefined> {
-    const stored = await this.files.loadThread(id);
-    return stored && this.add(afterRestart(stored), mode);
+    const stored = await this.readStored(id);
+    return stored && this.add(stored, mode);
   }
 
   /** A new thread goes to the disk with its first change. */
@@ -76,7 +77,12 @@ export class ThreadRecords {
   }
 
   async get(id: string): Promise<ThreadState | undefined> {
-    return this.threads.get(id)?.state ?? (await this.files.loadThread(id));
+    return this.threads.get(id)?.state ?? (await this.readStored(id));
+  }
+
+  private async readStored(id: string): Promise<ThreadState | undefined> {
+    const stored = await this.files.loadThread(id);
+    return stored && afterRestart(stored);
   }
 
   /** The latest first. */
@@ -169,18 +175,17 @@ export class ThreadRecords {
   }
 }
 
-/** Nothing of an earlier start of the application goes on by itself. */
-function afterRestart(state: ThreadState): ThreadState {
-  const { queue = [], subagents } = state;
+/** Nothing of an earlier start of the application goes on by itself, even if that came to a sudden end. */
+function afterRestart(stored: ThreadState): ThreadState {
+  const { queue = [], items, startedAt, finishedAt, summary } = stored;
+  const lastMessage = items.findLast((item) => item.kind === "user" && !item.steered);
+  const wasCutOff = startedAt !== undefined && finishedAt === undefined;
+  const state = wasCutOff ? { ...stored, ...closeRun(stored, lastMessage?.id, summary.updatedAt) } : stored;
   return {
     ...state,
     ...(queue.length > 0 && { queuePaused: true }),
-    ...(subagents && {
-      subagents: subagents.map((agent) => ({
-        ...agent,
-        currentSession: false,
-        status: agent.status === "running" ? "stopped" : agent.status,
-      })),
+    ...(state.subagents && {
+      subagents: state.subagents.map((agent) => ({ ...agent, currentSession: false })),
     }),
   };
 }
