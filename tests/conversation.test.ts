@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { beforeEach, expect } from "vitest";
@@ -133,6 +133,28 @@ test("a message that is refused stays in the composer, with the reason", async (
   await page.getByRole("button", { name: "Start comparison" }).click();
   await page.getByRole("alert").waitFor();
   expect(await messageBox(page).inputValue()).toBe("Compare yourselves");
+});
+
+test("a dropped folder is refused in words, and a file beside it is attached", async ({
+  application: { page },
+  folder,
+}) => {
+  await mkdir(join(folder, "holiday"));
+  await writeFile(join(folder, "notes.txt"), "Sun");
+  await page.getByRole("button", { name: "New task", exact: true }).first().click();
+  await messageBox(page).waitFor();
+  const session = await page.context().newCDPSession(page);
+  const files = [join(folder, "holiday"), join(folder, "notes.txt")];
+  const place = { x: 700, y: 400, data: { items: [], files, dragOperationsMask: 1 } };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await session.send("Input.dispatchDragEvent", { type, ...place });
+  }
+  await page.getByText("This is not a file: holiday").waitFor();
+  const attached = page.getByRole("button", { name: /^Remove / });
+  expect(await attached.evaluateAll((all) => all.map((each) => each.ariaLabel))).toEqual([
+    "Remove notes.txt",
+  ]);
+  await attached.click();
 });
 
 test("a plan's edits that follow each other at once are all kept", async ({

@@ -59,11 +59,13 @@ test("what can't be attached says why, and the rest is attached once", () => {
     file(".env.local"),
     file("a.pdf"),
     file("a.pdf"),
+    file("holiday", { isFolder: true }),
     file("", { path: "" }),
   ]);
   expect(items.map(({ name }) => name)).toEqual(["a.pdf"]);
   expect(messages).toEqual([
     ".env.local: excluded by .tavrinoignore and cannot be attached.",
+    "This is not a file: holiday",
     "Pasted file could not be attached; drag and drop it from Finder instead.",
   ]);
 });

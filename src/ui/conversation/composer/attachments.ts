@@ -51,6 +51,7 @@ export interface FileFacts {
   readonly bytes: number;
   /** Empty for data without a place on the disk. */
   readonly path: string;
+  readonly isFolder?: boolean;
   /** Absent for a file that is not sent as a picture, and while it has not been read. */
   readonly dataUrl?: string;
 }
@@ -86,6 +87,8 @@ export function addFile(added: AddedFiles, file: FileFacts, limits: AttachmentLi
   if (isIgnoredPath(file.path || file.name, limits.root, limits.ignoreRules)) {
     return refuse(translate("panel.composer.orvaneIgnoreError", { name: file.name || file.path }));
   }
+  // Only files go with a message: a folder would be left behind without a word.
+  if (file.isFolder) return refuse(translate("core.fsops.notAFile", { path: file.name }));
   const place = file.path ? { path: file.path } : {};
   if (file.dataUrl !== undefined && countImages(items) < maxImagesPerMessage) {
     const name = file.name || translate("panel.composer.defaultImageName");

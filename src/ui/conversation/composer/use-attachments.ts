@@ -100,11 +100,22 @@ async function readFacts(
   hasRoomForPicture: boolean,
 ): Promise<FileFacts> {
   const { name, type, size: bytes } = file;
-  const facts = { name, type, bytes, path: await window.orvane.pathForFile(file) };
+  const [path, isFolder] = await Promise.all([window.orvane.pathForFile(file), holdsNoFile(file)]);
+  const facts = { name, type, bytes, path, isFolder };
   if (!hasRoomForPicture || !isSentAsPicture(facts, limits)) return facts;
   const dataUrl = await readAsDataUrl(file);
   return dataUrl === undefined ? facts : { ...facts, dataUrl };
 }
+
+/** A folder is dropped like a file, and shows what it is only when it is read. */
+const holdsNoFile = (file: File): Promise<boolean> =>
+  file
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(
+      () => false,
+      (error: DOMException) => error.name === "NotFoundError",
+    );
 
 /** Nothing for what can't be read, such as a folder with the name of a picture. */
 function readAsDataUrl(file: File): Promise<string | undefined> {
