@@ -68,6 +68,11 @@ test.each([
     new Response("", { status: 502, statusText: "Bad Gateway" }),
     "HTTP 502: Bad Gateway",
   ],
+  [
+    "a refusal with the page of a server in between",
+    new Response("<html><h1>502</h1></html>", { status: 502, statusText: "Bad Gateway" }),
+    /^HTTP 502: Bad Gateway$/,
+  ],
 ])("the failure tells what came: %s", async (_name, response, message) => {
   await expect(readAnswer(response)).rejects.toThrow(message);
 });

@@ -48,7 +48,10 @@ async function refusal(response: Response, signal: AbortSignal): Promise<ModelRe
   );
   const { status, statusText } = response;
   const isTooLong = status === 413 || (status === 400 && saysTooLong(text));
-  return new ModelRequestError(`HTTP ${status}: ${text.trim() || statusText}`, isTooLong);
+  const said = text.trim();
+  // A server in between answers with a page of its own, which tells no more than the status.
+  const isPage = said.startsWith("<");
+  return new ModelRequestError(`HTTP ${status}: ${(!isPage && said) || statusText}`, isTooLong);
 }
 
 async function readEvents(
