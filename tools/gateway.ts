@@ -1,9 +1,8 @@
 import { once } from "node:events";
-import { resolve } from "node:path";
-import { pathToFileURL } from "node:url";
 import { demoAgent } from "./gateway/demo-agent.ts";
 import { Gateway, type Responder } from "./gateway/gateway.ts";
 import type { Reply } from "./gateway/reply.ts";
+import { loadScript } from "./load-script.ts";
 
 /**
  * Runs the stand-in gateway until it is interrupted: npm run gateway [-- SCRIPT]. SCRIPT is a module whose
@@ -12,7 +11,7 @@ import type { Reply } from "./gateway/reply.ts";
  */
 export async function run([script]: readonly string[]): Promise<void> {
   const scripted: Responder | readonly Reply[] = script
-    ? (await import(pathToFileURL(resolve(script)).href)).default
+    ? ((await loadScript(script)) as Responder | readonly Reply[])
     : demoAgent;
   const gateway = await Gateway.open(typeof scripted === "function" ? { respond: scripted } : {});
   if (typeof scripted !== "function") gateway.answer(...scripted);

@@ -1,5 +1,5 @@
 import { register } from "node:module";
-import { resolve } from "node:path";
+import { extname, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 
 /** Answers the default export of a module that a person named, in TypeScript or not, wherever it lies. */
@@ -10,6 +10,6 @@ export async function loadScript(path: string): Promise<unknown> {
     const found = await next(specifier, context);
     return found.url.startsWith(${JSON.stringify(href)}) ? { ...found, format: "module" } : found;
   }`;
-  register(`data:text/javascript,${encodeURIComponent(hook)}`);
+  if (![".cjs", ".cts"].includes(extname(path))) register(`data:text/javascript,${encodeURIComponent(hook)}`);
   return (await import(href)).default;
 }
