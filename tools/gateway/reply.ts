@@ -9,6 +9,8 @@ export interface Reply {
   readonly toolCalls?: readonly { readonly name: string; readonly input: unknown }[];
   /** What is left out is counted roughly from the texts. */
   readonly usage?: Partial<Usage>;
+  /** Under which name the provider answers; by itself the one that was asked for. */
+  readonly model?: string;
   /** Such as "length"; by itself it is "tool_calls" or "stop". */
   readonly finishReason?: string;
 
@@ -64,7 +66,8 @@ export async function sendAnswer(
   reply: Reply,
 ): Promise<Usage | undefined> {
   const number = ++lastAnswer;
-  const head = { id: `chatcmpl-${number}`, created: Math.floor(Date.now() / 1000), model: request.model };
+  const { model = request.model } = reply;
+  const head = { id: `chatcmpl-${number}`, created: Math.floor(Date.now() / 1000), model };
   const toolCalls = (reply.toolCalls ?? []).map(
     ({ name, input }, index): ToolCall => ({
       index,

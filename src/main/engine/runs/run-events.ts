@@ -100,7 +100,11 @@ export function endToolCall(
 }
 
 function countUsage({ models, limits }: EngineContext, thread: LiveThread, event: UsageEvent): void {
-  const cost = costOfRequest(event, thread.summary.modelId, models());
+  const cost = costOfRequest(
+    event,
+    thread.session?.connection.latestModelId() ?? thread.summary.modelId,
+    models(),
+  );
   thread.change({
     usage: addUsage(thread.state.usage, event, cost),
     ...(event.inputTokens > 0 && { contextTokens: event.inputTokens }),

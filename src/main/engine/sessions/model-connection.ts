@@ -6,20 +6,32 @@ import { fastModelFor, type RequestShape } from "../requests/shape-request.ts";
 import { createShapingFetch } from "../requests/shaping-fetch.ts";
 import { createStallWatchdogFetch } from "../requests/stall-watchdog.ts";
 
+export interface ThreadConnection extends ModelConnection {
+  /** Steps on the computer may go to another model: the one that the latest request was made for. */
+  latestModelId(): string;
+}
+
 /** The gateway and the model as the thread wants them now. */
-export function modelConnection(context: EngineContext, thread: LiveThread): ModelConnection {
+export function modelConnection(context: EngineContext, thread: LiveThread): ThreadConnection {
   const { settings } = context;
   const { modelId, effort = "auto" } = thread.summary;
   const apiKey = settings.apiKey();
   if (!apiKey) throw new Error(translate("core.engine.errors.setupConnection"));
   const model = context.models().find(({ id }) => id === modelId);
+  let latestModelId = modelId;
+  const send: ModelFetch = (url, request) => {
+    // The body begins with its model.
+    latestModelId = /^\{"model":"([^"\\]+)"/.exec(request.body)?.[1] ?? modelId;
+    return fetch(url, request);
+  };
   return {
     modelId,
     baseUrl: `${settings.gatewayUrl()}/api/v1`,
     apiKey,
     reasoningEffort: effort === "auto" ? undefined : effort,
     contextTokens: model?.context ?? undefined,
-    fetch: requestFetch(context, thread),
+    fetch: requestFetch(context, thread, send),
+    latestModelId: () => latestModelId,
   };
 }
 
@@ -29,9 +41,9 @@ export function isSameConnection(one: ModelConnection, other: ModelConnection): 
   );
 }
 
-function requestFetch(context: EngineContext, thread: LiveThread): ModelFetch {
+function requestFetch(context: EngineContext, thread: LiveThread, send: ModelFetch): ModelFetch {
   const { cooldowns, refusedImages } = context;
-  const shaping = createShapingFetch(fetch, { cooldowns, shape: () => wantedShape(context) });
+  const shaping = createShapingFetch(send, { cooldowns, shape: () => wantedShape(context) });
   return createStallWatchdogFetch(
     refusedImages.fetch(shaping, () => {
       if (thread.hasBeenToldOfImages) return;

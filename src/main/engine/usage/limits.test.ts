@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { z } from "zod";
 import type { Reply } from "../../../../tools/gateway/reply.ts";
+import { defineTool } from "../../../agent/tools/define-tool.ts";
 import type { Model } from "../../../shared/account/models.ts";
 import type { ManagedPolicy } from "../../../shared/settings/policy.ts";
 import { fetchModels } from "../../core/gateway/fetch-models.ts";
@@ -53,6 +55,26 @@ test("a budget warns once and ends the run at the request that crosses it", asyn
 
   const next = engine.sendMessage({ threadId: thread.summary.id, prompt: "Go on", mode: "ask" });
   await expect(next).rejects.toThrow("budget is used up ($1.00)");
+});
+
+test("a step on the computer costs what the model for such steps does, whatever that calls itself", async () => {
+  const look = defineTool({
+    name: "computer_act",
+    description: "",
+    input: z.object({}),
+    execute: async () => "ok",
+  });
+  const { engine, request, idle, settings, models } = await openPricedEngine({
+    replies: [
+      { toolCalls: [{ name: "computer_act", input: {} }], usage: usage(0) },
+      { text: "Done.", model: "somebody's name for it", usage: usage(1) },
+    ],
+    tools: { toolsFor: async () => [look] },
+  });
+  await settings.setPreferences({ computerModel: "gpt-6.2-sol" });
+  const thread = await idle(await engine.startThread(request()));
+  const price = models.find(({ id }) => id === "gpt-6.2-sol")?.outputPerMillion;
+  expect(thread.usage.estimatedCost).toBe(Number(price) / 2);
 });
 
 test("a spending limit ends all running tasks and begins no others", async () => {
