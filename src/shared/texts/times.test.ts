@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatRelativeTime } from "./times.ts";
+import { formatDuration, formatRelativeTime } from "./times.ts";
 
 const now = new Date(2026, 2, 10, 12).getTime();
 const hour = 3600;
@@ -17,4 +17,14 @@ test.each([
   [-90 * 24 * hour, "Dec 10, 2025"],
 ])("%d seconds from now reads %j", (seconds, expected) => {
   expect(formatRelativeTime(now + seconds * 1000, now, "en-US")).toBe(expected);
+});
+
+test.each([
+  [400, "0s"],
+  [59_499, "59s"],
+  [59_500, "1m"],
+  [59.5 * 60_000, "1h"],
+  [125 * 60_000, "2h 5m"],
+])("%d milliseconds read %j", (ms, expected) => {
+  expect(formatDuration(ms)).toBe(expected);
 });

@@ -1,5 +1,5 @@
 import { remember } from "../remember.ts";
-import { bcp47Tag } from "./translate.ts";
+import { bcp47Tag, translate } from "./translate.ts";
 
 const dateFormat = (options: Intl.DateTimeFormatOptions) =>
   remember((tag: string) => new Intl.DateTimeFormat(tag, options));
@@ -27,6 +27,18 @@ export function formatRelativeTime(moment: number, now: number, tag: string): st
   if (distance < 6 * day) return relative.format(Math.round(seconds / day), "day");
   const isThisYear = new Date(moment).getFullYear() === new Date(now).getFullYear();
   return (isThisYear ? dayFormat : dayOfYearFormat)(tag).format(moment);
+}
+
+/** "40s", "12m" or "2h 5m". */
+export function formatDuration(ms: number): string {
+  const seconds = Math.round(ms / 1000);
+  if (seconds < minute) return translate("core.stats.durationSec", { seconds });
+  const allMinutes = Math.round(seconds / 60);
+  if (allMinutes < 60) return translate("core.stats.durationMin", { minutes: allMinutes });
+  const [hours, minutes] = [Math.floor(allMinutes / 60), allMinutes % 60];
+  return minutes === 0
+    ? translate("core.stats.durationHour", { hours })
+    : translate("core.stats.durationHourMin", { hours, minutes });
 }
 
 export const formatDateTime = (moment: number): string => fullFormat(bcp47Tag()).format(moment);
