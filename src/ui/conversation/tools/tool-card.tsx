@@ -35,7 +35,7 @@ export const ToolCard = memo(function ToolCard({ approval, ...answers }: ToolCar
   const { item, root } = answers;
   const { t } = useLocale();
   const [isOpen, setIsOpen] = useRememberedState(`tool ${item.id}`, false);
-  if (isSkillTool(item.toolName)) return <SkillLine item={item} />;
+  if (isSkillTool(item.toolName) && !approval) return <SkillLine item={item} />;
 
   const { toolName, status, thumb, output } = item;
   const descriptor = describeToolCall(item, root);
