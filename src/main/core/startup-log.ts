@@ -20,7 +20,7 @@ export class StartupLog {
   async write(logsFolder: string): Promise<void> {
     const path = join(logsFolder, "startup.log");
     try {
-      await mkdir(logsFolder, { recursive: true });
+      await mkdir(logsFolder, { recursive: true, mode: 0o700 });
       const earlier = await readFile(path, "utf8").catch(() => "");
       const lines = earlier.split("\n").filter((line) => line.trim() !== "");
       const line = `${new Date().toISOString()} ${this.marks.join(" · ")}`;

@@ -22,7 +22,7 @@ export const aboutHandlers = (desktop: Desktop, logsFolder: string): Handlers<"a
 
   async openLogs() {
     try {
-      await mkdir(logsFolder, { recursive: true });
+      await mkdir(logsFolder, { recursive: true, mode: 0o700 });
       await desktop.openPath(logsFolder);
       return true;
     } catch {
