@@ -1,6 +1,6 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import { homeDraftKey, type WorkbenchContext } from "./context.ts";
-import { activeTab, hasLiveWorktree, sessionTab } from "./derived.ts";
+import { activeTab, hasLiveWorktree, raceMembers, sessionTab } from "./derived.ts";
 import { loadSavedTabs, saveTabs } from "./saved-tabs.ts";
 import {
   type EditorPlace,
@@ -39,17 +39,16 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
 
   const find = (key: string) => store.get().tabs.find((tab) => tab.key === key);
 
-  /** The person sees the task now, so it is no longer news. */
+  /** The person sees the task now, or all that are compared, so they are no longer news. */
   const markRead = (tab: WorkbenchTab) => {
-    const { unreadDone, summaries } = store.get();
-    if (tab.kind !== "thread") return;
-    const { threadId } = tab;
-    if (unreadDone.has(threadId)) {
-      store.set({ unreadDone: new Set([...unreadDone].filter((id) => id !== threadId)) });
+    const state = store.get();
+    const compared = tab.kind === "race" ? raceMembers(state, tab.group).map(({ id }) => id) : [];
+    const seen = new Set(tab.kind === "thread" ? [tab.threadId] : compared);
+    if ([...seen].some((id) => state.unreadDone.has(id))) {
+      store.set({ unreadDone: new Set([...state.unreadDone].filter((id) => !seen.has(id))) });
     }
-    if (summaries.find(({ id }) => id === threadId)?.unread) {
-      void orvane.updateThreads({ threadIds: [threadId], patch: { unread: false } });
-    }
+    const threadIds = state.summaries.filter(({ id, unread }) => unread && seen.has(id)).map(({ id }) => id);
+    if (threadIds.length > 0) void orvane.updateThreads({ threadIds, patch: { unread: false } });
   };
 
   const showSession = (tab: WorkbenchTab) => {
@@ -267,7 +266,7 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
 
     restoreTabs() {
       const { settings, summaries } = store.get();
-      if (settings?.startup === "restore") {
+      if (settings && (settings.startup === "restore" || isReload())) {
         const worktrees = summaries.filter(hasLiveWorktree).flatMap(({ worktree }) => worktree?.path ?? []);
         const saved = loadSavedTabs({
           threadIds: new Set(summaries.map(({ id }) => id)),
@@ -286,6 +285,12 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
     },
   };
 }
+
+/** Who reloads a window wants it back as it was, however new windows start. */
+const isReload = (): boolean =>
+  performance
+    .getEntriesByType("navigation")
+    .some((entry) => (entry as PerformanceNavigationTiming).type === "reload");
 
 function withPlace(
   tab: WorkbenchTab & EditorPlace,

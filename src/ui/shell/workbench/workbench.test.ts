@@ -129,6 +129,18 @@ test("a task that ends unseen is news until its tab is shown", async () => {
   expect(state().unreadDone.size).toBe(0);
 });
 
+test("a comparison that is shown leaves none of its tasks unread", async () => {
+  const compared = { raceGroup: "race", unread: true };
+  const { workbench, calls, state } = open(null, [
+    summary("a", compared),
+    summary("b", compared),
+    summary("c"),
+  ]);
+  await expect.poll(() => state().summaries).toHaveLength(3);
+  workbench.tabs.openRace("race");
+  expect(calls).toContainEqual(["updateThreads", { threadIds: ["a", "b"], patch: { unread: false } }]);
+});
+
 test("a task that another window deleted does not come back", async () => {
   const { push, state } = open();
   await expect.poll(() => state().summaries).toHaveLength(2);
