@@ -11,7 +11,7 @@ export interface EnvironmentPickerProps {
   readonly environment: string;
   readonly servers: readonly Server[];
   onEnvironment(id: string): void;
-  onManageServers(): void;
+  readonly onManageServers: (() => void) | undefined;
   readonly canWorktree: boolean;
   readonly worktree: boolean;
   onWorktree(value: boolean): void;
@@ -53,7 +53,7 @@ export function EnvironmentPicker(props: EnvironmentPickerProps) {
 
 type MenuProps = EnvironmentPickerProps & { readonly server: Server | undefined; onClose(): void };
 
-function EnvironmentMenu({ server, servers, onClose, ...props }: MenuProps) {
+function EnvironmentMenu({ server, servers, onClose, onManageServers, ...props }: MenuProps) {
   const { t } = useLocale();
   const content = useRef<HTMLDivElement>(null);
   useEffect(() => focusFirstMenuItem(content.current), []);
@@ -99,8 +99,12 @@ function EnvironmentMenu({ server, servers, onClose, ...props }: MenuProps) {
           )}
         </>
       )}
-      <MenuSeparator />
-      <MenuHeading>{t("panel.environment.serversHeading")}</MenuHeading>
+      {(servers.length > 0 || onManageServers) && (
+        <>
+          <MenuSeparator />
+          <MenuHeading>{t("panel.environment.serversHeading")}</MenuHeading>
+        </>
+      )}
       {servers.map(({ id, name, address }) => (
         <MenuRow
           key={id}
@@ -113,11 +117,15 @@ function EnvironmentMenu({ server, servers, onClose, ...props }: MenuProps) {
           onClick={() => choose(id)}
         />
       ))}
-      {servers.length === 0 && <MenuNote>{t("panel.environment.noServers")}</MenuNote>}
-      <MenuRow
-        label={t(servers.length > 0 ? "panel.environment.manageServers" : "panel.environment.addServer")}
-        onClick={run(props.onManageServers)}
-      />
+      {onManageServers && (
+        <>
+          {servers.length === 0 && <MenuNote>{t("panel.environment.noServers")}</MenuNote>}
+          <MenuRow
+            label={t(servers.length > 0 ? "panel.environment.manageServers" : "panel.environment.addServer")}
+            onClick={run(onManageServers)}
+          />
+        </>
+      )}
     </div>
   );
 }

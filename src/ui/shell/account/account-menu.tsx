@@ -4,6 +4,7 @@ import { type ContextMenuItem, ContextMenuPopup } from "../../base/context-menu.
 import { GaugeIcon, GearIcon, KeyboardIcon, ShieldIcon, SparkIcon, WalletIcon } from "../../base/icons.tsx";
 import { useLocale } from "../../base/locale.tsx";
 import { Dot } from "../../base/marks.tsx";
+import { hasSettingsPage } from "../../settings/pages.ts";
 import { isConnected } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./account-menu.module.css";
@@ -125,11 +126,15 @@ function useAccountItems(signOut: () => void): readonly ContextMenuItem[] {
           },
         ]
       : []),
-    {
-      label: t("wb.account.shortcuts"),
-      icon: <KeyboardIcon size={14} />,
-      onSelect: () => openSettings("shortcuts"),
-    },
+    ...(hasSettingsPage("shortcuts")
+      ? [
+          {
+            label: t("wb.account.shortcuts"),
+            icon: <KeyboardIcon size={14} />,
+            onSelect: () => openSettings("shortcuts"),
+          },
+        ]
+      : []),
     { kind: "separator" },
     { label: t("wb.account.manage"), icon: <ShieldIcon size={14} />, ...page("/dashboard/settings") },
     ...(isAdmin

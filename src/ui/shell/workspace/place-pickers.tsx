@@ -4,6 +4,7 @@ import { Dropdown } from "../../base/dropdown.tsx";
 import { FolderIcon, PlusIcon, ServerIcon } from "../../base/icons.tsx";
 import { useLocale } from "../../base/locale.tsx";
 import { EnvironmentPicker } from "../../conversation/composer/environment-picker.tsx";
+import { hasSettingsPage } from "../../settings/pages.ts";
 import { findProject } from "../workbench/derived.ts";
 import { noFolderValue, projectOptions } from "../workbench/project-choice.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
@@ -48,7 +49,7 @@ function TaskEnvironment() {
       environment={environment}
       servers={connections?.map(describeServer) ?? []}
       onEnvironment={choice.chooseEnvironment}
-      onManageServers={() => openSettings("ssh")}
+      onManageServers={hasSettingsPage("ssh") ? () => openSettings("ssh") : undefined}
       canWorktree={!noFolder}
       worktree={worktree}
       onWorktree={(value) => store.set({ worktree: value })}
