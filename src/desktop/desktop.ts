@@ -219,6 +219,7 @@ export type MenuRole =
   | "hide-others"
   | "show-all"
   | "quit"
+  | "minimise"
   | "close"
   | "undo"
   | "redo"

@@ -110,6 +110,10 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     this.surface?.frame.activate();
   }
 
+  minimise(): void {
+    if (this.options.isMinimisable !== false) this.surface?.frame.setState("minimized");
+  }
+
   restore(): void {
     if (this.isMinimised) this.surface?.frame.setState("normal");
   }

@@ -31,6 +31,7 @@ const roles: { readonly [Role in MenuRole]: (target: MenuTarget, window?: Chromi
   },
   // Other programs' windows are the system's business; only menus of macOS have this entry.
   "hide-others": () => {},
+  minimise: (_, window) => window?.minimise(),
   close: (_, window) => window?.close(),
   reload: (_, window) => window?.page?.reload(),
   "full-screen": (_, window) => window?.setFullScreen(!window.isFullScreen),

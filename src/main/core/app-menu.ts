@@ -165,7 +165,10 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
       ),
       command("last-tab", "menu.lastTab"),
     ]),
-    submenu("menu.window", [role("close", "menu.closeWindow")]),
+    submenu("menu.window", [
+      role("minimise", "core.shortcuts.reserved.minimize", "CmdOrCtrl+M"),
+      role("close", "menu.closeWindow"),
+    ]),
     submenu("menu.help", [
       help("menu.helpCenter", "/support"),
       help("menu.docs", "/docs"),
