@@ -69,6 +69,23 @@ export class Approvals implements ApprovalGate {
     }
   };
 
+  /**
+   * For one step of a script that an agent runs on the computer. The script itself has been allowed; only smart
+   * approval looks at each step, since it is there that the person has not seen them.
+   */
+  async approveScriptStep(
+    { sessionId, toolCallId }: Partial<Pick<ApprovalQuestion, "sessionId" | "toolCallId">>,
+    app: string,
+    step: unknown,
+  ): Promise<ApprovalAnswer> {
+    if (!sessionId || !toolCallId) return { approved: true };
+    const mode = modeOf(this.options.threads.forSession(sessionId));
+    if (mode === "plan") return refused;
+    if (mode !== "auto") return { approved: true };
+    const input = { app, steps: [step] };
+    return this.requestApproval({ sessionId, toolCallId, toolName: "computer_act", input });
+  }
+
   /** For calls that are judged elsewhere. Resolves with the person's answer, or what ended the request instead. */
   askPerson(
     thread: LiveThread | undefined,
