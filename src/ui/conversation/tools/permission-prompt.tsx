@@ -36,7 +36,7 @@ export function PermissionPrompt(props: PermissionPromptProps) {
     <div role="group" aria-label={t("panel.thread.approvalGroupAria")} className={styles.prompt}>
       <p className={joinClasses(styles.heading, critical && styles.danger)}>
         <HeadingIcon size={16} />
-        <span>{headingOf(props)}</span>
+        <span>{showHiddenCharacters(headingOf(props))}</span>
       </p>
       {hasDetails && (
         <strong className={styles.summary}>
@@ -48,7 +48,9 @@ export function PermissionPrompt(props: PermissionPromptProps) {
         </strong>
       )}
       {reason && (
-        <p className={styles.reason}>{reason.charAt(0).toLocaleUpperCase(bcp47) + reason.slice(1)}</p>
+        <p className={styles.reason}>
+          {showHiddenCharacters(reason.charAt(0).toLocaleUpperCase(bcp47) + reason.slice(1))}
+        </p>
       )}
       {editTools.has(item.toolName) ? (
         <PatchView text={toolInputText(item.input)} root={root} />
