@@ -70,7 +70,12 @@ test("a task that a crash cut off is at rest, and its queue waits for the person
   const { engine } = await openTestEngine({ userData, gateway });
   const thread = await engine.getThread(threadId);
   expect(thread).toMatchObject({ running: false, queuePaused: true, queue: [{ prompt: "Later" }] });
-  expect(thread && linesOf(thread)).toEqual(["user Do it", "assistant Now", "tool run_commands error"]);
+  expect(thread && linesOf(thread)).toEqual([
+    "user Do it",
+    "assistant Now",
+    "tool run_commands error",
+    "notice The app was closed.",
+  ]);
   expect(thread?.finishedAt).toBeDefined();
 });
 

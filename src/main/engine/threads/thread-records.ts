@@ -1,6 +1,7 @@
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
+import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
 import type { Broadcast } from "../../core/broadcast.ts";
 import type { ThreadFiles } from "../../core/store/thread-files.ts";
@@ -180,7 +181,10 @@ function afterRestart(stored: ThreadState): ThreadState {
   const { queue = [], items, startedAt, finishedAt, summary } = stored;
   const lastMessage = items.findLast((item) => item.kind === "user" && !item.steered);
   const wasCutOff = startedAt !== undefined && finishedAt === undefined;
-  const state = wasCutOff ? { ...stored, ...closeRun(stored, lastMessage?.id, summary.updatedAt) } : stored;
+  const closed = wasCutOff && closeRun(stored, lastMessage?.id, summary.updatedAt);
+  const state = closed
+    ? { ...stored, ...closed, items: [...closed.items, closingNotice(lastMessage?.id)] }
+    : stored;
   return {
     ...state,
     ...(queue.length > 0 && { queuePaused: true }),
@@ -189,3 +193,11 @@ function afterRestart(stored: ThreadState): ThreadState {
     }),
   };
 }
+
+/** Each window that reads the task before it goes on gets the same item. */
+const closingNotice = (messageId = ""): ThreadItem => ({
+  kind: "notice",
+  id: `${messageId}-closed`,
+  text: translate("core.engine.notices.appClosed"),
+  tone: "info",
+});
