@@ -110,6 +110,15 @@ test("a task looks the same in two windows, and goes on when one reloads and the
   await page.getByRole("article").getByText("Again.").waitFor();
 });
 
+test("what is written and not sent outlives a reload", async ({ application: { page } }) => {
+  await messageBox(page).fill("Half a thought");
+  await expect.poll(() => page.evaluate(() => window.name)).toContain("Half a thought");
+  await page.keyboard.press("Control+r");
+  await rows(page).first().waitFor();
+  await expect.poll(() => messageBox(page).inputValue()).toBe("Half a thought");
+  await messageBox(page).fill("");
+});
+
 test("tabs are put in order with the mouse and with keys", async ({ application: { page } }) => {
   for (const index of [1, 2, 3]) {
     await rows(page).nth(index).click();

@@ -2,7 +2,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { detectPlatform } from "../shared/system/platform.ts";
 import "./base/theme.css";
-import { forgetDraft, hasDraft } from "./conversation/composer/drafts.ts";
+import { forgetDraft, hasDraft, keepDraftsOverReloads } from "./conversation/composer/drafts.ts";
 import { MainWindow } from "./shell/main-window.tsx";
 import { createWorkbench } from "./shell/workbench/workbench.ts";
 
@@ -10,6 +10,7 @@ const root = document.getElementById("root");
 if (!root) throw new Error("The page has no place for the interface.");
 if (detectPlatform() === "darwin") document.documentElement.classList.add("platform-mac");
 
+keepDraftsOverReloads();
 const query = new URLSearchParams(location.search);
 const workbench = createWorkbench(window.orvane, {
   openFiles: { isDirty: () => false, dispose: () => {}, save: async () => false, reload: async () => [] },

@@ -69,6 +69,26 @@ function notify(): void {
   for (const listener of [...listeners]) listener();
 }
 
+/** A person who types does so faster; a pause brings the text over. */
+const keepAfterMs = 200;
+
+/**
+ * A reload must not cost what has been written. The window's name outlives it, and unlike the page's storage
+ * it is never written to the disk. A name that is given while the page unloads comes too late.
+ */
+export function keepDraftsOverReloads(): void {
+  const { name } = window;
+  const kept: readonly (readonly [string, Message])[] = name.startsWith("[") ? JSON.parse(name) : [];
+  for (const [key, draft] of kept) drafts.set(key, draft);
+  let timer = 0;
+  subscribe(() => {
+    window.clearTimeout(timer);
+    timer = window.setTimeout(() => {
+      window.name = JSON.stringify([...drafts].map(([key, { text, items }]) => [key, { text, items }]));
+    }, keepAfterMs);
+  });
+}
+
 /** A text that the window puts into a composer, such as a message that was taken back. */
 export interface DraftRequest {
   /** Unique for each request. */

@@ -266,7 +266,7 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
 
     restoreTabs() {
       const { settings, summaries } = store.get();
-      if (settings && (settings.startup === "restore" || isReload())) {
+      if (settings?.startup === "restore") {
         const worktrees = summaries.filter(hasLiveWorktree).flatMap(({ worktree }) => worktree?.path ?? []);
         const saved = loadSavedTabs({
           threadIds: new Set(summaries.map(({ id }) => id)),
@@ -280,17 +280,13 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
           const session = isSessionTab(active) ? active : firstSession;
           if (active && session) store.set({ tabs, activeKey: active.key, sessionKey: session.key });
         }
+        // A reload shall find a new window's first tab again, with what is written in it.
+        saveTabs(store.get().tabs, store.get().activeKey);
       }
       startSaving();
     },
   };
 }
-
-/** Who reloads a window wants it back as it was, however new windows start. */
-const isReload = (): boolean =>
-  performance
-    .getEntriesByType("navigation")
-    .some((entry) => (entry as PerformanceNavigationTiming).type === "reload");
 
 function withPlace(
   tab: WorkbenchTab & EditorPlace,
