@@ -114,6 +114,18 @@ test("a task of a project that was moved works in the new folder", async () => {
   expect(gateway.chats.at(-1)?.messages[0]?.content).toMatch("Do it");
 });
 
+test("no agent is started in a folder that is gone", async () => {
+  const { engine, gateway, request, idle, send } = await openTestEngine();
+  const threadId = await engine.startThread(request());
+  await idle(threadId);
+  const { projectPath } = request();
+  await rename(projectPath, `${projectPath}-moved`);
+  const error = `The project folder can't be found: ${projectPath}.`;
+  await expect(engine.startThread(request())).rejects.toThrow(error);
+  await expect(send(threadId, "Go on")).rejects.toThrow(error);
+  expect(gateway.chats).toHaveLength(1);
+});
+
 test("old tasks are archived, unless they are pinned", async () => {
   const { engine, request, idle } = await openTestEngine();
   const ids = [await engine.startThread(request()), await engine.startThread(request())];

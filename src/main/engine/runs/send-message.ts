@@ -8,6 +8,7 @@ import { pauseQueue } from "../queue/pause-queue.ts";
 import { queueMessage } from "../queue/queue-message.ts";
 import { Run } from "../run.ts";
 import { addMessage } from "./add-message.ts";
+import { assertFolderExists } from "./assert-folder-exists.ts";
 import { assertMayGoOn } from "./assert-may-go-on.ts";
 import { giveToAgent } from "./give-to-agent.ts";
 import { steerRun } from "./steer-run.ts";
@@ -55,6 +56,7 @@ async function beginRun(
   const run = new Run(origin.checkRound);
   thread.run = run;
   try {
+    await assertFolderExists(thread.summary.cwd, thread.summary);
     await assertMayGoOn(context, thread, request);
     const attachments = await context.attachments?.ingest(thread, request.paths ?? []);
     await leaveLocalAgent(context, thread);

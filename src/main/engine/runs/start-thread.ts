@@ -6,6 +6,7 @@ import type { LiveThread } from "../live-thread.ts";
 import { Run } from "../run.ts";
 import { createThread, type Placement, titleFromPrompt } from "../threads/create-thread.ts";
 import { addMessage, type Message } from "./add-message.ts";
+import { assertFolderExists } from "./assert-folder-exists.ts";
 import { giveToAgent } from "./give-to-agent.ts";
 
 /** Answers the new thread's id when the agent is at work, or when that has failed: the thread then says why. */
@@ -16,6 +17,7 @@ export async function startThread(context: EngineContext, request: StartThreadRe
     if (request.remote) throw new Error(translate("core.ssh.errors.localAgentRemote"));
     if (localAgents) return localAgents.start(request);
   }
+  await assertFolderExists(request.projectPath, request);
   await limits?.assertMayWork({ mode, modelIds: [modelId] });
   const worktree = request.useWorktree
     ? await worktrees?.make(request.projectPath, titleFromPrompt(request.prompt))
