@@ -46,7 +46,9 @@ test("a setting is found, changed and left with the keyboard alone", async ({ ap
   const { page } = application;
   const settings = await openSettings(page, gateway);
   const { keyboard } = page;
-  await keyboard.type("reduce");
+  await keyboard.type("re");
+  await settings.getByRole("button", { name: "Reset", exact: true }).waitFor();
+  await keyboard.type("duce");
   const motion = settings.getByRole("switch", { name: "Reduce motion" });
   await motion.waitFor();
   // It is the last control now, and the search the first.

@@ -22,6 +22,8 @@ export async function measure(): Promise<readonly Measurement[]> {
     const answers: number[] = [];
     for (let round = 0; round < rounds; round++) {
       openings.push(await timeOfKey(page, "Control+,", "[role=dialog]"));
+      // Nobody types before the dialog has been painted.
+      await page.evaluate("new Promise((resolve) => requestIdleCallback(resolve)).then(() => undefined)");
       // Nearly every row holds the letter.
       answers.push(await timeOfKey(page, "e", "[role=dialog] section h3"));
       await page.keyboard.press("Escape");

@@ -26,6 +26,16 @@ export function findEntries(sections: readonly SectionEntries[], query: string):
   }));
 }
 
+/** The same sections with no more than `count` rows among them. */
+export function firstEntries(sections: readonly SectionEntries[], count: number): readonly SectionEntries[] {
+  let left = count;
+  return sections.map(({ section, entries }) => {
+    const first = entries.slice(0, left);
+    left -= first.length;
+    return { section, entries: first };
+  });
+}
+
 const searchTexts = new WeakMap<SettingsEntry, string>();
 
 /** Folded once for each entry, and not again with every letter that is typed. */

@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from "react";
+import { useDeferredValue, useMemo, useRef, useState } from "react";
 import { IconButton } from "../base/button.tsx";
 import { CloseIcon, SearchIcon } from "../base/icons.tsx";
 import { useLocale } from "../base/locale.tsx";
@@ -6,7 +6,7 @@ import { ModalFrame } from "../base/modal.tsx";
 import { Notice } from "../base/notice.tsx";
 import { useStore } from "../base/store.ts";
 import { type ConnectionForm, hasConnectionChanges } from "./connection-form.ts";
-import { findEntries, gatherEntries, type SectionEntries } from "./find-entries.ts";
+import { findEntries, firstEntries, gatherEntries, type SectionEntries } from "./find-entries.ts";
 import { settingsPages } from "./pages.ts";
 import type { PreferenceEdits } from "./preference-edits.ts";
 import { ResetPreferences } from "./reset-preferences.tsx";
@@ -44,8 +44,11 @@ export function SettingsSections(props: SettingsSectionsProps) {
     () => (isSearching ? findEntries(sections, query) : sections),
     [sections, query, isSearching],
   );
+  // With each letter, what fills the dialog comes at once, and all that lies below it a moment later.
+  const isAllDrawn = useDeferredValue(query) === query;
   const current = sections.find(({ section }) => section === requested) ?? sections[0];
-  const shown = isSearching ? found.filter(({ entries }) => entries.length > 0) : current ? [current] : [];
+  const results = isAllDrawn ? found : firstEntries(found, 8);
+  const shown = isSearching ? results.filter(({ entries }) => entries.length > 0) : current ? [current] : [];
 
   const openSection = (section: SectionId) => {
     setQuery("");

@@ -118,6 +118,7 @@ function KeyFields({ form }: Pick<SignInScreenProps, "form">) {
           <TextField
             id={id}
             value={gatewayUrl}
+            dir="ltr"
             placeholder={t("settings.connection.gateway.placeholder")}
             spellCheck={false}
             disabled={isBusy}

@@ -17,6 +17,7 @@ export function GatewayField() {
     <TextField
       form={connectionFormId}
       aria-label={t("settings.connection.gateway.title")}
+      dir="ltr"
       placeholder={t("settings.connection.gateway.placeholder")}
       spellCheck={false}
       value={gatewayUrl}
