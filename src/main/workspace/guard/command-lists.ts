@@ -2,16 +2,14 @@
 import type { Place } from "./place.ts";
 import { plainForms } from "./plain-forms.ts";
 import { readCommand } from "./read-command.ts";
-import { isReadOnlySegment, maxCommandLength } from "./read-only.ts";
+import { isReadOnlySegment } from "./read-only.ts";
 
 /** Every part of the command only reads, or is an entry of the list, perhaps with more arguments. */
 export function matchesAllowList(command: string, entries: readonly string[], place: Place): boolean {
-  const line = command.trim();
   const allowed = entries.map(singleBlanks).filter(Boolean);
-  if (line.length > maxCommandLength || allowed.length === 0) return false;
-  const segments = readCommand(line);
+  if (allowed.length === 0) return false;
   return (
-    segments?.every(
+    readCommand(command)?.every(
       (segment) =>
         allowed.some((entry) => segment.text === entry || segment.text.startsWith(`${entry} `)) ||
         isReadOnlySegment(segment, place),

@@ -83,7 +83,7 @@ export function expandGlob(pattern: string, place: Place): readonly string[] | u
   const matches = compileGlob(
     pattern
       .slice(nameAt)
-      .replace(/\[[^\]]*\]/g, "?")
+      .replace(/\[[!^]?\]?(?:\[:\w+:\]|[^\]])*\]/g, "?")
       .toLowerCase(),
   );
   const names = place.disk.names(fullPath(folder || ".", place));

@@ -25,9 +25,15 @@ const singleQuoted = /'([^']*)'/y;
 const doubleQuoted = /"((?:[^"\\$`]|\\[^$`])*)"/y;
 const wildcard = /[*?[]/y;
 
+/** Longer lines are never taken for harmless. */
+const maxLength = 400;
+
 /** The commands between the operators; undefined when the line is unreadable. */
-export function readCommand(line: string): readonly Segment[] | undefined {
-  if (/[^\P{Cc}\t]/u.test(line)) return undefined;
+export function readCommand(command: string): readonly Segment[] | undefined {
+  const line = command.trim();
+  if (line.length > maxLength || /[^\P{Cc}\t]/u.test(line)) return undefined;
+  // To a shell only these are blanks: any other would be an argument.
+  if (/[^ \t\n]/.test(command.replace(line, ""))) return undefined;
   const segments: Segment[] = [];
   let words: Word[] = [];
   let start = 0;

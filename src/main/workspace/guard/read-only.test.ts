@@ -258,12 +258,19 @@ test.each(linesOf(readOnly))("read-only: %s", async (command) => {
   expect(await isReadOnly(command)).toBe(true);
 });
 
-test.each([...linesOf(notReadOnly), "", "ls\nls", "ls \\\n-a", "cat 'a\nb'", `ls ${"a".repeat(400)}`])(
-  "not read-only: %s",
-  async (command) => {
-    expect(await isReadOnly(command)).toBe(false);
-  },
-);
+test.each([
+  ...linesOf(notReadOnly),
+  "",
+  "ls\nls",
+  "ls \\\n-a",
+  "uniq src/a.md \r",
+  "uniq src/a.md \u3000",
+  "\u00a0ls",
+  "cat 'a\nb'",
+  `ls ${"a".repeat(400)}`,
+])("not read-only: %s", async (command) => {
+  expect(await isReadOnly(command)).toBe(false);
+});
 
 /** Every file with its mode and content. */
 async function contentOf(folder: string): Promise<readonly string[]> {

@@ -7,14 +7,8 @@ import { isReadOnlyGit } from "./read-only-git.ts";
 import { type OptionSpec, readOnlyPrograms } from "./read-only-programs.ts";
 import { isVersionQuery } from "./version-query.ts";
 
-/** Longer lines are never taken for harmless. */
-export const maxCommandLength = 400;
-
-export function isReadOnlyCommand(command: string, place: Place): boolean {
-  const line = command.trim();
-  if (line.length > maxCommandLength) return false;
-  return readCommand(line)?.every((segment) => isReadOnlySegment(segment, place)) ?? false;
-}
+export const isReadOnlyCommand = (command: string, place: Place): boolean =>
+  readCommand(command)?.every((segment) => isReadOnlySegment(segment, place)) ?? false;
 
 export function isReadOnlySegment({ words }: Segment, place: Place): boolean {
   const [program, ...args] = words;

@@ -75,6 +75,8 @@ export class ShellReader {
       const char = this.text.charAt(this.at);
       if (char === " " || char === "\t" || char === "\r") {
         this.at++;
+      } else if (char === "\\" && this.take(/\\\r?\n/y)) {
+        // Between words a joined line is a blank: what follows may be a comment.
       } else if (char === "\n") {
         this.at++;
         endCommand();
@@ -268,7 +270,7 @@ export class ShellReader {
         inner.text += this.text.slice(this.at + 1, end);
         this.at = end + 1;
       } else {
-        inner.text += this.take(/\\.?|[^\\"'$`}]+|'/sy).replace(/^\\/, "");
+        inner.text += this.take(/\\\r?\n|\\.?|[^\\"'$`}]+|'/sy).replace(/^\\(?:\r?\n)?/, "");
       }
     }
     this.depth--;
