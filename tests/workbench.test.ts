@@ -157,3 +157,14 @@ test("a language that is written from right to left mirrors the window", async (
     await page.evaluate(() => window.orvane.setPreferences({ locale: "system" }));
   }
 });
+
+test("the command palette keeps the focus until it is closed", async ({ application: { page } }) => {
+  await page.keyboard.press("Control+K");
+  const palette = page.getByRole("dialog", { name: "Command palette" });
+  await palette.waitFor();
+  await page.keyboard.press("Tab");
+  await palette.getByRole("listbox").click({ position: { x: 2, y: 2 } });
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("Escape");
+  await palette.waitFor({ state: "hidden" });
+});

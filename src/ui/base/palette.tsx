@@ -48,7 +48,8 @@ export function Palette<Entry>(props: PaletteProps<Entry>) {
     else if (event.key === "ArrowUp") setActive(Math.max(0, active - 1));
     else if (event.key === "Enter") choose(entries[active]);
     else if (event.key === "Escape") onClose();
-    else return;
+    // The field is the only place for the focus: what lies behind the palette can't be seen well.
+    else if (event.key !== "Tab") return;
     event.preventDefault();
     event.stopPropagation();
   };
@@ -85,7 +86,16 @@ export function Palette<Entry>(props: PaletteProps<Entry>) {
             onKeyDown={onKeyDown}
           />
         </div>
-        <div ref={list} id={id} role="listbox" tabIndex={-1} aria-label={texts.list} className={styles.list}>
+        <div
+          ref={list}
+          id={id}
+          role="listbox"
+          tabIndex={-1}
+          aria-label={texts.list}
+          className={styles.list}
+          // The field keeps the focus, and with it the keys.
+          onMouseDown={(event) => event.preventDefault()}
+        >
           {entries.map((entry, index) => (
             // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the field holds the focus and takes the keys
             <div
