@@ -1,7 +1,7 @@
 import { mkdtemp, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { onTestFinished } from "vitest";
+import { onTestFinished, vi } from "vitest";
 import { Gateway } from "../../../../tools/gateway/gateway.ts";
 import type { Reply } from "../../../../tools/gateway/reply.ts";
 import type { UpdateMessage } from "../../../bridge/updates.ts";
@@ -96,6 +96,8 @@ export async function openTestEngine({ userData, replies = [], ...options }: Tes
     request,
     seen,
     idle: (threadId: string) => seen(threadId, ({ running }) => !running),
+    /** The first request that waits for the person, as soon as there is one. */
+    asked: () => vi.waitUntil(() => engine.approvals.list()[0], { timeout: 30_000 }),
     send: (threadId: string, prompt: string, fields = {}) =>
       engine.sendMessage({ threadId, prompt, mode: "ask", ...fields }),
   };
