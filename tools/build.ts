@@ -1,18 +1,13 @@
 import { spawn } from "node:child_process";
-import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { readdir, readFile } from "node:fs/promises";
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { isProcessAlive } from "../src/shared/node/is-process-alive.ts";
+import { BuildFailure, type BuildMode, builds, claimBuild, nameOfSources } from "./find-build.mjs";
 
 const root = join(import.meta.dirname, "..");
-const builds = join(root, "build");
 const keptBuilds = 3;
-
-/** What is wrong with the sources has been printed already. */
-export class BuildFailure extends Error {}
 
 export interface Build {
   /** The program that Node runs. */
@@ -24,19 +19,16 @@ export interface Build {
  * folder is named after its sources. So one can run while the next is made, and this process can count
  * on its build until it ends.
  */
-export async function ensureBuilt(mode: "development" | "packaged" = "development"): Promise<Build> {
-  let name = await nameOfSources(mode);
+export async function ensureBuilt(mode: BuildMode = "development"): Promise<Build> {
+  let name = nameOfSources(mode);
   while (!existsSync(join(builds, name))) {
     if (isBeingBuilt(name)) await wait(50);
     else name = await build(name, mode);
   }
-  const users = join(builds, name, "users");
-  mkdirSync(users, { recursive: true });
-  writeFileSync(join(users, String(process.pid)), "");
-  return { main: join(builds, name, "main/main.js") };
+  return { main: claimBuild(name) };
 }
 
-async function build(name: string, mode: string): Promise<string> {
+async function build(name: string, mode: BuildMode): Promise<string> {
   const started = performance.now();
   const unfinished = join(builds, `${name}.${process.pid}`);
   mkdirSync(unfinished, { recursive: true });
@@ -54,28 +46,12 @@ async function build(name: string, mode: string): Promise<string> {
     throw new BuildFailure("The application could not be built.");
   }
   // Files that were changed meanwhile may have gone in half, so that only this process gets that build.
-  const finished = (await nameOfSources(mode)) === name ? name : `${name}-${process.pid}`;
+  const finished = nameOfSources(mode) === name ? name : `${name}-${process.pid}`;
   if (existsSync(join(builds, finished))) rmSync(unfinished, { recursive: true });
   else renameSync(unfinished, join(builds, finished));
   removeOldBuilds();
   console.error(`Built in ${((performance.now() - started) / 1000).toFixed(1)} s.`);
   return finished;
-}
-
-async function nameOfSources(mode: string): Promise<string> {
-  const entries = await readdir(join(root, "src"), { recursive: true, withFileTypes: true });
-  const sources = entries.filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name));
-  const paths = sources.map((entry) => join(entry.parentPath, entry.name)).sort();
-  const others = ["package-lock.json", "vite.config.ts", "tools/editor-plugin.ts"].map((path) =>
-    join(root, path),
-  );
-  const files = [...others, ...paths];
-  const contents = await Promise.all(files.map((path) => readFile(path)));
-  const hash = createHash("sha1").update(mode);
-  for (const [index, path] of files.entries()) {
-    hash.update(`\0${path}\0`).update(contents[index] ?? "");
-  }
-  return `app-${hash.digest("hex").slice(0, 12)}`;
 }
 
 /** While it is being made, a build has its maker's process id behind its name. */

@@ -1,14 +1,20 @@
-// Carries out a command of the project: "npm run NAME" calls `run` of tools/NAME.ts, after the machine
+// Carries out a command of the project: "npm run NAME" calls `run` of tools/NAME, after the machine
 // has got what it needs.
+import { BuildFailure } from "./find-build.mjs";
+import { importTypeScript } from "./import-typescript.mjs";
 import { setUp } from "./setup.mjs";
 
 const [name = "", ...args] = process.argv.slice(2);
+
+// npm runs us through a shell, which keeps a signal for itself when npm is told to end.
+const parent = process.ppid;
+setInterval(() => {
+  if (process.ppid !== parent) process.kill(process.pid, "SIGTERM");
+}, 500).unref();
+
 setUp({ forTests: name !== "start" });
-const { register } = await import("tsx/esm/api");
-register();
-const { BuildFailure } = await import("./build.ts");
-const { run } = await import(`./${name}.ts`);
 try {
+  const { run } = name === "start" ? await import("./start.mjs") : await importTypeScript(`./${name}.ts`);
   await run(args);
 } catch (error) {
   console.error(error instanceof BuildFailure ? error.message : error);
