@@ -107,8 +107,10 @@ function installDebianPackages(/** @type {readonly string[]} */ names) {
 
   const install = `apt-get install --yes --no-install-recommends ${wanted}`;
   const administrator = findAdministrator();
-  if (administrator === undefined)
-    stop(`Some programs are missing. Install them with this, then try again:\n\n  sudo ${install}\n`);
+  if (administrator === undefined) {
+    const command = exists("sudo") ? `sudo ${install}` : `su -c "${install}"`;
+    stop(`Some programs are missing. Install them with this, then try again:\n\n  ${command}\n`);
+  }
   console.error(`Installing ${wanted} …`);
   const run = (/** @type {string} */ command) =>
     spawnSync(`${administrator} env DEBIAN_FRONTEND=noninteractive ${command}`, {
