@@ -53,6 +53,7 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
   const [isArchiveOpen, setIsArchiveOpen] = useStoredFlag("orvane.sidebar.archiveOpen");
   const anchor = useRef<string>(undefined);
   const list = useRef<LongListHandle>(null);
+  const searchButton = useRef<HTMLButtonElement>(null);
 
   const scope = showsAll ? undefined : selectedProject;
   const isFiltered = text.trim() !== "";
@@ -237,6 +238,7 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
           </>
         )}
         <IconButton
+          ref={searchButton}
           isSmall
           label={t("wb.sidebar.searchTasks")}
           aria-pressed={isSearching}
@@ -258,8 +260,10 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
             placeholder={t("wb.sidebar.searchTasksPlaceholder")}
             onChange={(event) => setText(event.currentTarget.value)}
             onKeyDown={(event) => {
-              if (event.key === "Escape") toggleSearch();
-              else if (event.key === "ArrowDown" && visible[0]) list.current?.focus(visible[0].key);
+              if (event.key === "Escape") {
+                toggleSearch();
+                searchButton.current?.focus();
+              } else if (event.key === "ArrowDown" && visible[0]) list.current?.focus(visible[0].key);
               else return;
               event.preventDefault();
             }}

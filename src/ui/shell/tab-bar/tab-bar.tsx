@@ -270,7 +270,11 @@ function useOverflow(strip: React.RefObject<HTMLDivElement | null>, count: numbe
       event.preventDefault();
       element.scrollLeft += event.deltaY;
     };
-    const observer = new ResizeObserver(measure);
+    const observer = new ResizeObserver(() => {
+      measure();
+      // A narrower window must not cut off the tab that it shows.
+      element.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    });
     observer.observe(element);
     element.addEventListener("scroll", measure, { passive: true });
     element.addEventListener("wheel", onWheel);
