@@ -72,14 +72,18 @@ async function open(
     agentSetup(context, thread, session),
     prepare(context, thread, run, session, message),
   ]);
+  run.signal.throwIfAborted();
   const { sessionId, turn } = await runtime.start({
     ...agent,
     ...request,
     owner: thread.id,
     initialMessages,
   });
-  // Stopped or deleted meanwhile: nobody would see what this session does.
-  if (run.isOver) await runtime.stop(sessionId);
+  if (run.isOver) {
+    // Stopped or deleted meanwhile: nobody would see what this session does.
+    await runtime.stop(sessionId);
+    await forgetFormerSessions(context, thread);
+  }
   run.signal.throwIfAborted();
 
   session.id = sessionId;

@@ -11,8 +11,8 @@ export async function forgetFormerSessions(
   const needed = new Set(checkpoints.map((checkpoint) => checkpoint.sessionId));
   if (sessionId) needed.add(sessionId);
   try {
-    // The record on the disk may still name one that it doesn't need from now on.
-    await threads.saveNow(thread);
+    // The record on the disk may still name one that it doesn't need from now on. That of a deleted thread is gone.
+    if (threads.find(thread.id) === thread) await threads.saveNow(thread);
     await runtime.forgetSessions(thread.id, needed);
   } catch (error) {
     console.error(`Former sessions of ${thread.id} could not be deleted`, error);
