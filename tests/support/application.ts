@@ -15,6 +15,9 @@ import { waitFor } from "./wait-for.ts";
 const pictures = join(import.meta.dirname, "../../pictures");
 const pages = toWebAddress("orvane-app://renderer/");
 
+/** What runs TypeScript for us wraps functions into calls of "__name", also those that go to a page. */
+const nameHelper = "globalThis.__name = (value) => value";
+
 /** The built application, with a home folder, a display and desktop services of its own. */
 export class Application {
   /** Kept when the application is restarted or killed. */
@@ -175,6 +178,8 @@ export class Application {
       return this.child;
     });
     this.mainPage = await waitFor("the main window", () => this.windows()[0]);
+    await this.mainPage.context().addInitScript(nameHelper);
+    await this.mainPage.evaluate(nameHelper);
   }
 
   private async end(signal: "SIGTERM" | "SIGKILL"): Promise<void> {
