@@ -225,6 +225,21 @@ test("the view goes on following the end when much arrives before it has moved",
   expect(await page.getByRole("button", { name: "Jump to latest" }).count()).toBe(0);
 });
 
+test("who has read further up sees what comes of a new message", async ({
+  application: { page },
+  gateway,
+}) => {
+  const text = Array.from({ length: 80 }, (_, line) => `Line ${line}`).join("\n\n");
+  gateway.answer({ text }, { text: "Here is more." });
+  await startTask(page, "Write a lot first");
+  await page.getByRole("article").getByText("Line 79").hover();
+  await page.mouse.wheel(0, -1500);
+  await page.getByRole("button", { name: "Jump to latest" }).waitFor();
+  await messageBox(page).fill("More");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => isInView(page.getByText("Here is more."))).toBe(true);
+});
+
 test("the result of a comparison can be applied, also when its agent has committed it", async ({
   application,
   gateway,

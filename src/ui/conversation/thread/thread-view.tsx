@@ -48,13 +48,15 @@ export interface ThreadViewProps {
   readonly onOpenTarget: (target: string) => Promise<boolean>;
   /** The path of a changed file, relative to the working folder. */
   readonly onOpenFile: (path: string) => unknown;
+  /** When it grows, the person has sent something, and wants to see what comes of it. */
+  readonly sentCount?: number;
   readonly searchOpen: boolean;
   readonly onCloseSearch: () => void;
 }
 
 /** The conversation of one task. Its owner makes a new one for each task. */
 export function ThreadView(props: ThreadViewProps) {
-  const { scrollKey, projectPath, running, approvals, searchOpen, onCloseSearch } = props;
+  const { scrollKey, projectPath, running, approvals, sentCount, searchOpen, onCloseSearch } = props;
   const items = useKnownItems(props.items);
   const actions = useThreadActions(props);
   const [remembered] = useState(() => new Map<string, unknown>());
@@ -84,6 +86,13 @@ export function ThreadView(props: ThreadViewProps) {
     if (!scroller.current || !list.current) return undefined;
     return scroll.attach(scroller.current, list.current);
   }, [scroll]);
+
+  const seenCount = useRef(sentCount);
+  useEffect(() => {
+    if (seenCount.current === sentCount) return;
+    seenCount.current = sentCount;
+    scroll.jumpToEnd();
+  }, [scroll, sentCount]);
 
   const toggle = useCallback(
     (key: string) =>

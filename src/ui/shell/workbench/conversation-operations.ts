@@ -143,7 +143,9 @@ export function createConversationOperations(
       void startQueue(id);
     }
     if (delivery === "steer") toast("ok", translate("wb.app.messageSteered"));
-    store.set(({ modelOverrides, effortOverrides, budgetOverrides }) => ({
+    store.set(({ modelOverrides, effortOverrides, budgetOverrides, sentCount }) => ({
+      // A queued message stands above the composer, wherever the person reads.
+      sentCount: delivery === "queue" ? sentCount : sentCount + 1,
       modelOverrides: without(modelOverrides, id),
       effortOverrides: without(effortOverrides, id),
       budgetOverrides: without(budgetOverrides, id),

@@ -63,6 +63,8 @@ export interface WorkbenchState extends LayoutState {
   readonly draftRequest: DraftRequest | undefined;
   readonly compacting: boolean;
   readonly searchOpen: boolean;
+  /** Grows with each message that the person gives to the shown task. */
+  readonly sentCount: number;
   readonly fullAccessDialog: boolean;
   readonly dragOver: boolean;
 
@@ -155,6 +157,7 @@ export function initialState(): WorkbenchState {
     draftRequest: undefined,
     compacting: false,
     searchOpen: false,
+    sentCount: 0,
     fullAccessDialog: false,
     dragOver: false,
     settingsOpen: false,
