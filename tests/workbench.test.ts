@@ -168,3 +168,8 @@ test("the command palette keeps the focus until it is closed", async ({ applicat
   await page.keyboard.press("Escape");
   await palette.waitFor({ state: "hidden" });
 });
+
+test("the plan's state leads to the usage", async ({ application: { page } }) => {
+  await page.getByRole("button", { name: /, open details$/ }).click();
+  await page.getByRole("dialog").getByRole("heading", { name: "Usage", exact: true }).first().waitFor();
+});

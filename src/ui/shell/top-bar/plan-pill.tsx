@@ -21,7 +21,7 @@ import styles from "./top-bar.module.css";
 /** What the account can still pay for, by the allowance that ends first. */
 export function PlanPill() {
   const { t } = useLocale();
-  const { store } = useWorkbench();
+  const { openSettings } = useWorkbench();
   const account = useWorkbenchState((state) => state.account);
   const preferences = usePreferences();
   if (!account) return null;
@@ -48,7 +48,7 @@ export function PlanPill() {
       )}
       aria-label={t("panel.allowance.pillAria", { label, value })}
       title={describeAccount(account, money)}
-      onClick={() => store.set({ settingsOpen: true })}
+      onClick={() => openSettings("usage")}
     >
       <Icon size={13} />
       {value}
