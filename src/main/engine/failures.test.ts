@@ -1,4 +1,4 @@
-import { readdir } from "node:fs/promises";
+import { readdir, truncate, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { refusals } from "../../../tools/gateway/refusals.ts";
@@ -86,4 +86,40 @@ test("a task that can't begin leaves no copy of its project behind", async () =>
   await expect(engine.startThread(task)).rejects.toThrow();
   expect(await readdir(await settings.worktreesDir())).toEqual([]);
   expect(await engine.listThreads()).toEqual([]);
+});
+
+test("a task leaves the agent of another program only for a message that can be sent", async () => {
+  const closed: string[] = [];
+  const first = await openTestEngine();
+  const threadId = await first.engine.startThread(first.request());
+  const { summary, ...state } = await first.idle(threadId);
+  await first.engine.dispose();
+  const { userData } = first.settings;
+  const record = { summary: { ...summary, modelId: "local:gemini" }, ...state };
+  await writeFile(join(userData, "threads", `${threadId}.json`), JSON.stringify(record));
+
+  const { gateway, send, seen, project } = await openTestEngine({
+    userData,
+    gateway: first.gateway,
+    localAgents: {
+      start: async () => "",
+      send: async () => {},
+      cancel: async () => {},
+      close: async ({ id }) => void closed.push(id),
+      carriedMessages: () => [{ role: "user", content: "What was said" }],
+    },
+  });
+  const large = join(project, "large.txt");
+  await writeFile(large, "");
+  await truncate(large, 2 ** 32);
+  const model = { modelId: "gpt-6-luna" };
+  await expect(send(threadId, "Go on", { ...model, paths: [large] })).rejects.toThrow();
+  await expect(send(threadId, "Go on", { ...model, budgetUsd: 0 })).rejects.toThrow("budget is used up");
+  expect(closed).toEqual([]);
+
+  gateway.answer({ text: "Here I am." });
+  await send(threadId, "Go on", { ...model, budgetUsd: null });
+  await seen(threadId, (thread) => linesOf(thread).includes("assistant Here I am."));
+  expect(closed).toContain(threadId);
+  expect(gateway.chats.at(-1)?.messages[0]?.content).toBe("What was said");
 });

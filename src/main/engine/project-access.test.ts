@@ -1,6 +1,7 @@
 import { symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { runChild } from "../../shared/node/run-child.ts";
 import { defaultPreferences } from "../../shared/settings/preferences.ts";
 import { createProjectAccess } from "./project-access.ts";
 import { openTestEngine } from "./testing/open-test-engine.ts";
@@ -19,4 +20,18 @@ test("mentioned files go along with the message, but none that is kept from agen
   expect(sent).toContain('<file path="a.txt">\none\n');
   expect(sent.match(/<file path=/g)).toHaveLength(1);
   expect(sent).not.toContain("SECRET");
+});
+
+test("messages have a checkpoint as soon as the folder has become a repository", async () => {
+  const { engine, project, request, idle, seen, send } = await openTestEngine({
+    project: createProjectAccess(() => defaultPreferences),
+    replies: [{ text: "One." }, { text: "Two." }],
+  });
+  const threadId = await engine.startThread(request());
+  await idle(threadId);
+  await runChild("git", ["init", "--quiet"], { cwd: project });
+  await send(threadId, "Again");
+  const { items } = await seen(threadId, ({ running, items: all }) => !running && all.length > 3);
+  const checkpoints = items.flatMap((item) => (item.kind === "user" ? [item.checkpoint?.runCount] : []));
+  expect(checkpoints).toEqual([undefined, 2]);
 });

@@ -6,7 +6,7 @@ const queued = ({ queue = [] }: ThreadState) => queue.map(({ prompt }) => prompt
 const slow = { text: "Working on it.", pieceMs: 100 };
 
 test("messages that wait are sent one after another once the agent has had its last word", async () => {
-  const { engine, request, seen, send } = await openTestEngine({
+  const { engine, request, seen, send, updates } = await openTestEngine({
     replies: [slow, { text: "Second." }, { text: "Third." }],
   });
   const threadId = await engine.startThread(request({ prompt: "One" }));
@@ -24,6 +24,14 @@ test("messages that wait are sent one after another once the agent has had its l
     ...["user Three!", "assistant Third."],
   ]);
   expect(queued(thread)).toEqual([]);
+
+  // At no moment would quitting have lost a message.
+  const places = updates.flatMap((update) =>
+    update.type === "thread"
+      ? [queued(update.state).includes("Two") || linesOf(update.state).includes("user Two")]
+      : [],
+  );
+  expect(places.slice(places.indexOf(true))).not.toContain(false);
 });
 
 test("what is queued at rest waits until the person goes on with it", async () => {
