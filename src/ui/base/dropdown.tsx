@@ -203,7 +203,11 @@ function DropdownList({ value, options, onChange, label, searchable, footer, ...
           >
             <span className={styles.texts}>
               <span>{option.label}</span>
-              {option.hint && <span className={styles.hint}>{option.hint}</span>}
+              {option.hint && (
+                <span dir="auto" className={styles.hint}>
+                  {option.hint}
+                </span>
+              )}
             </span>
             {option.value === value && <CheckIcon size={15} />}
           </div>

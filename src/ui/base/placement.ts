@@ -42,9 +42,14 @@ export function useFlipHorizontal(
   isOpen: boolean,
   preferred: HorizontalSide,
 ): HorizontalSide {
-  return useFlip(popover, isOpen, preferred, (side, rect, clip) => {
-    if (side === "left") return rect.right > clip.right - popoverMargin ? "right" : side;
-    return rect.left < clip.left + popoverMargin ? "left" : side;
+  return useFlip(popover, isOpen, preferred, (side, rect, clip, element) => {
+    const isCutLeft = rect.left < clip.left + popoverMargin;
+    const isCutRight = rect.right > clip.right - popoverMargin;
+    // "left" stands for the start of the line, from where the popover goes on towards its end.
+    const isRightToLeft = getComputedStyle(element).direction === "rtl";
+    const isCut = (side === "left") === isRightToLeft ? isCutLeft : isCutRight;
+    if (!isCut) return side;
+    return side === "left" ? "right" : "left";
   });
 }
 
@@ -64,7 +69,7 @@ function useFlip<Side>(
   popover: RefObject<Element | null>,
   isOpen: boolean,
   preferred: Side,
-  choose: (side: Side, rect: DOMRect, clip: ClipRect) => Side,
+  choose: (side: Side, rect: DOMRect, clip: ClipRect, element: Element) => Side,
 ): Side {
   const [side, setSide] = useState(preferred);
   const hasFlipped = useRef(false);
@@ -76,7 +81,7 @@ function useFlip<Side>(
     }
     const element = popover.current;
     if (hasFlipped.current || !element) return;
-    const next = choose(side, element.getBoundingClientRect(), clipRectOf(element));
+    const next = choose(side, element.getBoundingClientRect(), clipRectOf(element), element);
     if (next === side) return;
     hasFlipped.current = true;
     setSide(next);

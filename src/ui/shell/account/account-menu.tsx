@@ -16,7 +16,7 @@ const menuGap = 8;
 
 /** At the foot of the sidebar: who is signed in, and everything about that. */
 export function AccountMenu() {
-  const { t } = useLocale();
+  const { t, dir } = useLocale();
   const settings = useWorkbenchState((state) => state.settings);
   const account = useWorkbenchState((state) => state.account);
   const connected = useWorkbenchState(isConnected);
@@ -37,7 +37,7 @@ export function AccountMenu() {
   const toggle = () => {
     const rect = button.current?.getBoundingClientRect();
     if (rect && performance.now() - closedAt.current > reopenMs) {
-      setPlace({ x: rect.left, y: rect.top - menuGap });
+      setPlace({ x: dir === "ltr" ? rect.left : rect.right, y: rect.top - menuGap });
     }
   };
   const close = () => {
@@ -69,6 +69,7 @@ export function AccountMenu() {
       {place && (
         <ContextMenuPopup
           {...place}
+          align={dir === "ltr" ? "left" : "right"}
           anchor="above"
           label={t("wb.account.menuLabel")}
           header={<MenuHeader {...about} />}

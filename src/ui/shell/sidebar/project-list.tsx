@@ -207,11 +207,9 @@ function ProjectRow({
       }}
       onRename={run("rename")}
       onPin={run(isPinned ? "unpin" : "pin")}
-      onMenu={(x, y, fromButton) => {
-        const menu = { owner: path, x, y, label: t("wb.sidebar.projectMenuLabel"), items: items() };
-        if (fromButton) slot.openFromButton({ ...menu, align: "right" });
-        else slot.open(menu);
-      }}
+      onMenu={(place) =>
+        slot.open({ ...place, owner: path, label: t("wb.sidebar.projectMenuLabel"), items: items() })
+      }
     >
       <span className={joinClasses(styles.projectName, isMissing && styles.missing)}>
         {isMissing ? (
@@ -225,7 +223,7 @@ function ProjectRow({
         ) : (
           <Icon size={15} />
         )}
-        <span>{name}</span>
+        <span dir="auto">{name}</span>
       </span>
     </SidebarRow>
   );

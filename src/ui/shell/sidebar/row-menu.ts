@@ -3,21 +3,24 @@ import type { ContextMenuItem } from "../../base/context-menu.tsx";
 
 const reopenMs = 350;
 
-export interface RowMenu {
-  /** The row that the menu belongs to. */
-  readonly owner: string;
+export interface MenuPlace {
   readonly x: number;
   readonly y: number;
+  /** The edge of the menu that stands at x. */
+  readonly align: "left" | "right";
+  readonly isFromButton?: true;
+}
+
+export interface RowMenu extends MenuPlace {
+  /** The row that the menu belongs to. */
+  readonly owner: string;
   readonly label: string;
   readonly items: readonly ContextMenuItem[];
-  readonly align?: "left" | "right";
 }
 
 export interface RowMenuSlot {
   readonly menu: RowMenu | undefined;
   open(menu: RowMenu): void;
-  /** From a row's own button: a press on it has just closed the menu, and must not open it again. */
-  openFromButton(menu: RowMenu): void;
   close(): void;
 }
 
@@ -27,10 +30,11 @@ export function useRowMenu(onClosed: () => void): RowMenuSlot {
   const lastClose = useRef({ owner: "", at: Number.NEGATIVE_INFINITY });
   return {
     menu,
-    open: setMenu,
-    openFromButton(next) {
+    open(next) {
       const { owner, at } = lastClose.current;
-      if (owner !== next.owner || performance.now() - at > reopenMs) setMenu(next);
+      // A press on the row's own button has just closed the menu, and must not open it again.
+      const isClosing = next.isFromButton && owner === next.owner && performance.now() - at < reopenMs;
+      if (!isClosing) setMenu(next);
     },
     close() {
       lastClose.current = { owner: menu?.owner ?? "", at: performance.now() };

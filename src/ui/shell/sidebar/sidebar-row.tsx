@@ -3,6 +3,7 @@ import { IconButton } from "../../base/button.tsx";
 import { MoreIcon, PinIcon } from "../../base/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/locale.tsx";
+import type { MenuPlace } from "./row-menu.ts";
 import styles from "./sidebar-row.module.css";
 
 export interface SidebarRowProps {
@@ -20,7 +21,7 @@ export interface SidebarRowProps {
   onOpen(event: MouseEvent | KeyboardEvent): void;
   onRename(): void;
   onPin(): void;
-  onMenu(x: number, y: number, fromButton?: boolean): void;
+  onMenu(place: MenuPlace): void;
   onKey?(event: KeyboardEvent<HTMLElement>): void;
   readonly drag?: {
     readonly isDragged: boolean;
@@ -44,7 +45,11 @@ export function SidebarRow(props: SidebarRowProps) {
     if (event.key === "Enter" || event.key === " ") props.onOpen(event);
     else if (event.key === "F2") props.onRename();
     else if (event.key === "ContextMenu" || (event.key === "F10" && event.shiftKey)) {
-      onMenu(dir === "ltr" ? left + 24 : right - 24, bottom);
+      onMenu(
+        dir === "ltr"
+          ? { x: left + 24, y: bottom, align: "left" }
+          : { x: right - 24, y: bottom, align: "right" },
+      );
     } else return props.onKey?.(event);
     event.preventDefault();
   };
@@ -73,7 +78,7 @@ export function SidebarRow(props: SidebarRowProps) {
       onDoubleClick={props.onRename}
       onContextMenu={(event) => {
         event.preventDefault();
-        onMenu(event.clientX, event.clientY);
+        onMenu({ x: event.clientX, y: event.clientY, align: dir === "ltr" ? "left" : "right" });
       }}
       onKeyDown={onKeyDown}
       onDragStart={drag?.onDragStart}
@@ -119,7 +124,9 @@ export function SidebarRow(props: SidebarRowProps) {
           hint={t("wb.sidebar.options")}
           onClick={(event) => {
             const { left, right, bottom } = event.currentTarget.getBoundingClientRect();
-            onMenu(dir === "ltr" ? right : left, bottom + 4, true);
+            const side =
+              dir === "ltr" ? ({ x: right, align: "right" } as const) : ({ x: left, align: "left" } as const);
+            onMenu({ ...side, y: bottom + 4, isFromButton: true });
           }}
         >
           <MoreIcon />

@@ -7,7 +7,7 @@ import { activeRace, activeThreadId } from "../workbench/derived.ts";
 import type { ThreadAction } from "../workbench/thread-actions.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import { type ListEntry, LongList, type LongListHandle } from "./long-list.tsx";
-import type { RowMenuSlot } from "./row-menu.ts";
+import type { MenuPlace, RowMenuSlot } from "./row-menu.ts";
 import { useStoredFlag } from "./stored-flags.ts";
 import styles from "./task-list.module.css";
 import { taskMenu } from "./task-menu.tsx";
@@ -109,7 +109,7 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
     event.preventDefault();
   };
 
-  const openMenu = (row: TaskRow, x: number, y: number, fromButton?: boolean) => {
+  const openMenu = (row: TaskRow, place: MenuPlace) => {
     const rows = targets(row);
     if (!isSelected(row)) onSelect(new Set(idsOf(row)));
     const items = taskMenu(rows, (action) => {
@@ -117,9 +117,7 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
       if (action === "open") open(row);
       else run(action, rows);
     });
-    const menu = { owner: row.key, x, y, label: t("wb.sidebar.taskMenuLabel"), items };
-    if (fromButton) slot.openFromButton({ ...menu, align: "right" });
-    else slot.open(menu);
+    slot.open({ ...place, owner: row.key, label: t("wb.sidebar.taskMenuLabel"), items });
   };
 
   const statusOf = (row: TaskRow) => {
@@ -142,7 +140,7 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
         onOpen={(event) => onClick(row, event)}
         onRename={() => targets(row).length === 1 && run("rename", [row])}
         onPin={() => run(isPinnedRow(row) ? "unpin" : "pin", [row])}
-        onMenu={(x, y, fromButton) => openMenu(row, x, y, fromButton)}
+        onMenu={(place) => openMenu(row, place)}
         onKey={(event) => onKey(row, event)}
       />
     ),

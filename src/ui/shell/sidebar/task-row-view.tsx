@@ -39,7 +39,7 @@ export function TaskRowView({ row, project, status, isSelected, ...rest }: TaskR
     >
       <span className={styles.title}>
         <StatusMark row={row} status={status} />
-        <span>{shortenPathTitle(first.title)}</span>
+        <span dir="auto">{shortenPathTitle(first.title)}</span>
       </span>
       <span className={styles.meta}>{about ? `${about} · ${age}` : age}</span>
     </SidebarRow>

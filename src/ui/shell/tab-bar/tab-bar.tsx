@@ -216,7 +216,11 @@ const Tab = memo(
           onClick={() => on.onActivate(key)}
         >
           <span className={styles.icon}>{tab.icon}</span>
-          {!pinned && <span className={styles.title}>{shortTitle}</span>}
+          {!pinned && (
+            <span dir="auto" className={styles.title}>
+              {shortTitle}
+            </span>
+          )}
           {!pinned && tab.tag && <Tag>{tab.tag}</Tag>}
           {tab.status && <Dot state={tab.status} label={t(statusLabels[tab.status])} />}
         </button>
@@ -268,7 +272,8 @@ function useOverflow(strip: React.RefObject<HTMLDivElement | null>, count: numbe
     const onWheel = (event: WheelEvent) => {
       if (Math.abs(event.deltaY) <= Math.abs(event.deltaX)) return;
       event.preventDefault();
-      element.scrollLeft += event.deltaY;
+      // Down goes on towards the end, whichever side that is.
+      element.scrollLeft += getComputedStyle(element).direction === "rtl" ? -event.deltaY : event.deltaY;
     };
     const observer = new ResizeObserver(() => {
       measure();

@@ -1,5 +1,6 @@
 import type { Orvane } from "../../../bridge/orvane.ts";
 import type { Store } from "../../base/store.ts";
+import type { ShownTasks } from "./shown-tasks.ts";
 import type { Toast, WorkbenchState } from "./state.ts";
 
 /** What every group of operations works with. */
@@ -8,6 +9,7 @@ export interface WorkbenchContext {
   readonly orvane: Orvane;
   readonly openFiles: OpenFiles;
   readonly drafts: Drafts;
+  readonly shownTasks: ShownTasks;
   toast(tone: Toast["tone"], text: string): void;
 }
 

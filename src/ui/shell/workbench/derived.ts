@@ -37,6 +37,12 @@ export const activeThread = (state: WorkbenchState): ThreadState | undefined =>
 export const isConnected = ({ settings, listError }: WorkbenchState): boolean =>
   settings?.hasKey === true && listError === "";
 
+/** None while an editor or a comparison stands in front of it. */
+export const shownThreadId = (state: WorkbenchState): string | undefined => {
+  const tab = activeTab(state);
+  return tab?.kind === "thread" ? tab.threadId : undefined;
+};
+
 export const raceMembers = (state: WorkbenchState, group: string): readonly ThreadSummary[] =>
   state.summaries.filter(({ raceGroup }) => raceGroup === group);
 

@@ -3,7 +3,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import type { WorkbenchContext } from "./context.ts";
-import { activeRace, activeTab, activeThreadId, raceMembers } from "./derived.ts";
+import { activeRace, activeThreadId, raceMembers, shownThreadId } from "./derived.ts";
 import { savePanelTab } from "./layout.ts";
 import type { TabOperations } from "./tab-operations.ts";
 import { threadTabKey } from "./tabs.ts";
@@ -18,7 +18,7 @@ export interface PushReactions {
 
 /** Carries what the main process pushes into the state. */
 export function createPushes(
-  { store, orvane, toast }: WorkbenchContext,
+  { store, orvane, toast, shownTasks }: WorkbenchContext,
   tabs: TabOperations,
   reactions: PushReactions,
 ) {
@@ -36,10 +36,15 @@ export function createPushes(
 
   const endRun = (id: string) => {
     reactions.onRunsEnded();
-    const shown = activeTab(store.get());
-    if (shown?.kind === "thread" && shown.threadId === id) return;
+    if (shownThreadId(store.get()) === id) return;
     store.set(({ unreadDone }) => ({ unreadDone: new Set(unreadDone).add(id) }));
-    void orvane.updateThreads({ threadIds: [id], patch: { unread: true } });
+    void markUnread(id);
+  };
+
+  /** The mark holds for all windows, and the person may be reading the task in another one. */
+  const markUnread = async (id: string) => {
+    if (await shownTasks.isShown(id)) return;
+    await orvane.updateThreads({ threadIds: [id], patch: { unread: true } });
   };
 
   const fetch = async (id: string): Promise<ThreadState | null | undefined> => {

@@ -40,6 +40,7 @@ const thread = (id: string, more: Partial<ThreadState> = {}): ThreadState => ({
 const storage = new Map<string, string>();
 const drafts = new Set<string>();
 const dirty = new Set<string>();
+const shownElsewhere = new Set<string>();
 
 function open(
   threadId: string | null = null,
@@ -64,6 +65,7 @@ function open(
       save: async () => true,
       reload: async () => [],
     },
+    shownTasks: { show: () => {}, isShown: async (id) => shownElsewhere.has(id) },
     drafts: { has: (key) => drafts.has(key), forget: (key) => drafts.delete(key) },
   });
   const keys = () => workbench.store.get().tabs.map(({ key }) => key.replace(/^home:.*/, "home"));
@@ -75,6 +77,7 @@ beforeEach(() => {
   storage.clear();
   drafts.clear();
   dirty.clear();
+  shownElsewhere.clear();
   vi.stubGlobal("localStorage", {
     getItem: (key: string) => storage.get(key) ?? null,
     setItem: (key: string, value: string) => storage.set(key, value),
@@ -124,9 +127,23 @@ test("a task that ends unseen is news until its tab is shown", async () => {
   push({ type: "thread", state: thread("b", { running: true }) });
   push({ type: "thread", state: thread("b") });
   expect([...state().unreadDone]).toEqual(["b"]);
-  expect(calls).toContainEqual(["updateThreads", { threadIds: ["b"], patch: { unread: true } }]);
+  await expect
+    .poll(() => calls)
+    .toContainEqual(["updateThreads", { threadIds: ["b"], patch: { unread: true } }]);
   workbench.tabs.openThread("b");
   expect(state().unreadDone.size).toBe(0);
+});
+
+test("a task that another window shows is not marked as news", async () => {
+  const { push, calls, state } = open();
+  await expect.poll(() => state().summaries).toHaveLength(2);
+  shownElsewhere.add("a");
+  for (const id of ["a", "b"]) {
+    push({ type: "thread", state: thread(id, { running: true }) });
+    push({ type: "thread", state: thread(id) });
+  }
+  await expect.poll(() => calls.filter(([name]) => name === "updateThreads")).toHaveLength(1);
+  expect(calls).toContainEqual(["updateThreads", { threadIds: ["b"], patch: { unread: true } }]);
 });
 
 test("a comparison that is shown leaves none of its tasks unread", async () => {

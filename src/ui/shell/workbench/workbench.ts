@@ -14,16 +14,9 @@ import {
   runNamedCommand,
   type WindowCommands,
 } from "./commands.ts";
-import type { Drafts, OpenFiles, WorkbenchContext } from "./context.ts";
+import type { WorkbenchContext } from "./context.ts";
 import { createConversationOperations } from "./conversation-operations.ts";
-import {
-  activeRace,
-  activeThread,
-  activeThreadId,
-  editorTab,
-  projectEntry,
-  workingFolder,
-} from "./derived.ts";
+import { activeRace, activeThread, activeThreadId, editorTab, projectEntry, shownThreadId, workingFolder } from "./derived.ts";
 import { createFileOperations } from "./file-operations.ts";
 import { createLayoutOperations } from "./layout-operations.ts";
 import { createProjectActions } from "./project-actions.ts";
@@ -43,7 +36,7 @@ export type Workbench = ReturnType<typeof createWorkbench>;
  * Everything that a main or task window knows and can do, outside React. Components select parts of
  * the state and call these operations; each operation reads what is true when it runs.
  */
-export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; drafts: Drafts }) {
+export function createWorkbench(orvane: Orvane, parts: Pick<WorkbenchContext, "openFiles" | "drafts" | "shownTasks">) {
   const store = createStore(initialState());
   const toast: WorkbenchContext["toast"] = (tone, text) => {
     store.set({ toast: { tone, text } });
@@ -185,6 +178,7 @@ export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; d
       };
       const follow = followState(store.get(), {
         shownTabChanged: () => void pushes.loadShown(),
+        shownTaskChanged: parts.shownTasks.show,
         pullRequestChanged: () => void threadCommands.refreshPullRequest(),
       });
       const ends = [orvane.onUpdate(pushes.receive), store.subscribe(() => follow(store.get()))];
@@ -203,6 +197,7 @@ export function createWorkbench(orvane: Orvane, parts: { openFiles: OpenFiles; d
 
 interface Followed {
   shownTabChanged(): void;
+  shownTaskChanged(threadId: string | undefined): void;
   pullRequestChanged(): void;
 }
 
@@ -210,6 +205,7 @@ interface Followed {
 function followState(initial: WorkbenchState, followed: Followed): (state: WorkbenchState) => void {
   const read = (state: WorkbenchState) => ({
     shown: `${activeThreadId(state)} ${activeRace(state)} ${state.summaries.length}`,
+    shownTask: shownThreadId(state),
     pullRequest: `${activeThreadId(state)} ${activeThread(state)?.summary.pr?.url}`,
   });
   let before = read(initial);
@@ -218,6 +214,7 @@ function followState(initial: WorkbenchState, followed: Followed): (state: Workb
     const last = before;
     before = now;
     if (now.shown !== last.shown) followed.shownTabChanged();
+    if (now.shownTask !== last.shownTask) followed.shownTaskChanged(now.shownTask);
     if (now.pullRequest !== last.pullRequest) followed.pullRequestChanged();
   };
 }
