@@ -11,6 +11,8 @@ const nearEndPx = 80;
 const marginPx = 1_200;
 /** New text doesn't pull back a person who goes up by small steps. */
 const scrollingUpMs = 250;
+/** For so long the view may still glide after a turn of the wheel or a key press. */
+const glidingMs = 600;
 const mostSelectedRows = 400;
 
 type Rows = readonly ThreadRow[];
@@ -40,7 +42,11 @@ export class ConversationScroll {
   private isPlaced = false;
   private isGliding = false;
   private lastTop = 0;
+  private lastHeight = 0;
   private scrolledUpAt = Number.NEGATIVE_INFINITY;
+  private touchedAt = Number.NEGATIVE_INFINITY;
+  /** A mouse button is down: on the scroll bar, or while selecting. */
+  private isHeld = false;
   private target: { readonly key: string; readonly behavior: ScrollBehavior } | undefined;
 
   constructor(rows: Rows, scrollKey: string | undefined) {
@@ -61,19 +67,38 @@ export class ConversationScroll {
     const sizes = new ResizeObserver(() => this.onResize());
     sizes.observe(scroller);
     sizes.observe(list);
-    const onScroll = () => this.onScroll();
-    const onScrollEnd = () => this.endGlide();
-    const onWheel = () => {
-      this.isGliding = false;
+    const listening = new AbortController();
+    const options = { passive: true, signal: listening.signal };
+    const touch = () => {
+      this.touchedAt = performance.now();
     };
-    scroller.addEventListener("scroll", onScroll, { passive: true });
-    scroller.addEventListener("scrollend", onScrollEnd);
-    scroller.addEventListener("wheel", onWheel, { passive: true });
+    scroller.addEventListener("scroll", () => this.onScroll(), options);
+    scroller.addEventListener("scrollend", () => this.endGlide(), options);
+    scroller.addEventListener(
+      "wheel",
+      () => {
+        this.isGliding = false;
+        touch();
+      },
+      options,
+    );
+    scroller.addEventListener("touchmove", touch, options);
+    const onKeyDown = ({ target }: KeyboardEvent) => {
+      const isWriting = target instanceof Element && target.closest("input, textarea, [contenteditable]");
+      if (!isWriting) touch();
+    };
+    window.addEventListener("keydown", onKeyDown, { ...options, capture: true });
+    // The end of a drag on the scroll bar is told by the next move alone.
+    for (const type of ["pointerdown", "pointermove", "pointerup"] as const) {
+      const hold = ({ buttons, target }: PointerEvent) => {
+        if (type === "pointerdown") this.isHeld = scroller.contains(target as Node);
+        else if (buttons === 0) this.isHeld = false;
+      };
+      window.addEventListener(type, hold, { ...options, capture: true });
+    }
     return () => {
       sizes.disconnect();
-      scroller.removeEventListener("scroll", onScroll);
-      scroller.removeEventListener("scrollend", onScrollEnd);
-      scroller.removeEventListener("wheel", onWheel);
+      listening.abort();
       this.scroller = undefined;
       this.list = undefined;
     };
@@ -147,10 +172,12 @@ export class ConversationScroll {
     if (!scroller?.clientHeight || !this.isPlaced) return;
     const { scrollTop: top, scrollHeight, clientHeight } = scroller;
     const below = scrollHeight - top - clientHeight;
-    // What became shorter takes the view along, and leaves it at the very end.
-    const isUp = top < this.lastTop && below >= 1;
+    // What the view shows may have become shorter, and longer again before this event came.
+    const isMoved = this.isPersonScrolling() || scrollHeight === this.lastHeight;
+    const isUp = top < this.lastTop && below >= 1 && isMoved;
     if (isUp) this.scrolledUpAt = performance.now();
     this.lastTop = top;
+    this.lastHeight = scrollHeight;
     if (!this.isGliding) {
       // The event comes late: when the view hasn't gone up, it is the end that has moved on meanwhile.
       this.sticks = below < nearEndPx || (this.sticks && !isUp);
@@ -160,6 +187,10 @@ export class ConversationScroll {
       scrollPositions.set(scrollKey, { top, stick: this.sticks, row: this.firstSeenRow(scroller) });
     }
     this.update();
+  }
+
+  private isPersonScrolling(): boolean {
+    return this.isHeld || performance.now() - this.touchedAt < glidingMs;
   }
 
   private endGlide(): void {
@@ -191,7 +222,9 @@ export class ConversationScroll {
 
   /** What moves the view outside of its events is not the person, but a change of what it shows. */
   private noteTop(): void {
-    if (this.scroller?.clientHeight) this.lastTop = this.scroller.scrollTop;
+    if (!this.scroller?.clientHeight) return;
+    this.lastTop = this.scroller.scrollTop;
+    this.lastHeight = this.scroller.scrollHeight;
   }
 
   private measure(entries: readonly ResizeObserverEntry[]): void {
