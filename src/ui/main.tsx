@@ -4,6 +4,7 @@ import { detectPlatform } from "../shared/system/platform.ts";
 import "./base/theme.css";
 import { forgetDraft, hasDraft, keepDraftsOverReloads } from "./conversation/composer/drafts.ts";
 import { MainWindow } from "./shell/main-window.tsx";
+import { createShownTasks } from "./shell/workbench/shown-tasks.ts";
 import { createWorkbench } from "./shell/workbench/workbench.ts";
 
 const root = document.getElementById("root");
@@ -13,6 +14,7 @@ if (detectPlatform() === "darwin") document.documentElement.classList.add("platf
 keepDraftsOverReloads();
 const query = new URLSearchParams(location.search);
 const workbench = createWorkbench(window.orvane, {
+  shownTasks: createShownTasks(navigator.locks),
   openFiles: { isDirty: () => false, dispose: () => {}, save: async () => false, reload: async () => [] },
   drafts: { has: hasDraft, forget: forgetDraft },
 });

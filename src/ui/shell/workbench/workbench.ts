@@ -16,7 +16,15 @@ import {
 } from "./commands.ts";
 import type { WorkbenchContext } from "./context.ts";
 import { createConversationOperations } from "./conversation-operations.ts";
-import { activeRace, activeThread, activeThreadId, editorTab, projectEntry, shownThreadId, workingFolder } from "./derived.ts";
+import {
+  activeRace,
+  activeThread,
+  activeThreadId,
+  editorTab,
+  projectEntry,
+  shownThreadId,
+  workingFolder,
+} from "./derived.ts";
 import { createFileOperations } from "./file-operations.ts";
 import { createLayoutOperations } from "./layout-operations.ts";
 import { createProjectActions } from "./project-actions.ts";
@@ -36,7 +44,10 @@ export type Workbench = ReturnType<typeof createWorkbench>;
  * Everything that a main or task window knows and can do, outside React. Components select parts of
  * the state and call these operations; each operation reads what is true when it runs.
  */
-export function createWorkbench(orvane: Orvane, parts: Pick<WorkbenchContext, "openFiles" | "drafts" | "shownTasks">) {
+export function createWorkbench(
+  orvane: Orvane,
+  parts: Pick<WorkbenchContext, "openFiles" | "drafts" | "shownTasks">,
+) {
   const store = createStore(initialState());
   const toast: WorkbenchContext["toast"] = (tone, text) => {
     store.set({ toast: { tone, text } });
