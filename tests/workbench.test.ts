@@ -62,6 +62,19 @@ test("a dialog gives the focus back, and when its task is gone to the next one",
   await expect.poll(() => focusedText(page)).toBe(next);
 });
 
+test("a task that is put away by keys leaves the focus to the next one", async ({
+  application: { page },
+}) => {
+  const next = await rows(page).nth(4).textContent();
+  await rows(page).nth(3).focus();
+  await page.keyboard.press("Shift+F10");
+  await page.getByRole("menu").waitFor();
+  // From the first entry over the last ones to "Archive".
+  for (const key of ["ArrowUp", "ArrowUp", "ArrowUp", "Enter"]) await page.keyboard.press(key);
+  await page.getByText("Task archived.").waitFor();
+  await expect.poll(() => focusedText(page)).toBe(next);
+});
+
 test("a task that was deleted elsewhere leaves the selection", async ({ application: { page } }) => {
   for (const index of [1, 2, 3])
     await rows(page)

@@ -77,6 +77,17 @@ export function LongList({
     },
   }));
 
+  // An entry that goes while it has the focus, such as a task that is archived, leaves it to its successor.
+  const focusedIndex = useRef(0);
+  useLayoutEffect(() => {
+    if (focusedKey === undefined) return;
+    const index = entries.findIndex(({ key }) => key === focusedKey);
+    if (index >= 0) focusedIndex.current = index;
+    else if (document.activeElement === document.body) {
+      find(entries[Math.min(focusedIndex.current, entries.length - 1)]?.key ?? "")?.focus();
+    }
+  });
+
   const first = entryAt(offsets, view.top - stepPx);
   const last = entryAt(offsets, view.bottom + stepPx);
   const isDrawn = ({ key, isAlwaysDrawn }: ListEntry, index: number) =>
