@@ -3,9 +3,13 @@ import type { ShellWord } from "./shell-commands.ts";
 /** Beyond so many characters, a wildcard stands for everything between the braces. */
 const maxLength = 10_000;
 
+/** What belongs to a variable is no choice: "{a,${b}}" are two words. */
+const hideVariables = (text: string) => text.replace(/\$\{([^{}]*)\}/g, "$\x02$1\x03");
+const showVariables = (text: string) => text.replaceAll("$\x02", "${").replaceAll("\x03", "}");
+
 /** The words that a shell makes of "{a,b}"; of a range such as "{1..9}" this makes a wildcard. */
 export function expandBraces({ text, glob, dynamic, splits }: ShellWord): readonly ShellWord[] {
-  let words: readonly string[] = [text];
+  let words: readonly string[] = [hideVariables(text)];
   let isWild = glob;
   for (;;) {
     if (words.length * text.length > maxLength) {
@@ -15,7 +19,7 @@ export function expandBraces({ text, glob, dynamic, splits }: ShellWord): readon
     const expanded = words.flatMap(expandOnce);
     isWild ||= expanded.some((word) => word.includes("*"));
     if (expanded.every((word, index) => word === words[index])) {
-      return words.map((word) => ({ text: word, glob: isWild, dynamic, splits }));
+      return words.map((word) => ({ text: showVariables(word), glob: isWild, dynamic, splits }));
     }
     words = expanded;
   }

@@ -3,8 +3,8 @@ import { unknown } from "./path-pattern.ts";
 import { type ShellCommand, type ShellWord, shellCommands } from "./shell-commands.ts";
 
 /**
- * The commands of a text with the variables filled in whose values it tells, and `unknown` for the others. A
- * command with variables that nobody sets comes twice: also with nothing in their place.
+ * The commands of a text with the variables filled in whose values it tells, and `unknown` for the others. When
+ * there are variables that nobody sets, all commands come once more, with nothing in the place of these.
  */
 export function commandsWithValues(
   text: string,
@@ -12,14 +12,12 @@ export function commandsWithValues(
 ): readonly ShellCommand[] {
   const commands = shellCommands(text);
   if (!/[$`~=]/.test(text)) return commands;
-  const variables = new Variables(text, { IFS: " ", ...initial });
-  return commands.flatMap((command) => {
-    variables.unsetValue = unknown;
-    variables.hasMetUnset = false;
-    const filled = withValues(command, variables);
-    variables.unsetValue = "";
-    return variables.hasMetUnset ? [filled, withValues(command, variables)] : [filled];
-  });
+  const values = { IFS: " ", ...initial };
+  const variables = new Variables(text, values, unknown);
+  const filled = commands.map((command) => withValues(command, variables));
+  if (!variables.hasMetUnset) return filled;
+  const withoutUnset = new Variables(text, values, "");
+  return [...filled, ...commands.map((command) => withValues(command, withoutUnset))];
 }
 
 /** Variables that name something in the home folder, such as XDG_CONFIG_HOME. What an agent runs inherits them. */
@@ -28,17 +26,21 @@ export const inheritedPaths = remember((home: string): Readonly<Record<string, s
   return Object.fromEntries(inHome.map(([name, value = ""]) => [name, value]));
 });
 
+/** What sets variables without "=". */
+const setsNames = /\b(?:for|select|read|mapfile|readarray|getopts|printf|let)\b|\(\(/;
+
 class Variables {
-  unsetValue = unknown;
   hasMetUnset = false;
   private readonly text: string;
   private readonly values: Map<string, string>;
-  /** Every name that the text could set: all that stand there without "$". */
+  private readonly unsetValue: string;
+  /** Every name that the text could set in other ways than by "=". */
   private names: ReadonlySet<string> | undefined;
 
-  constructor(text: string, initial: Readonly<Record<string, string>>) {
+  constructor(text: string, initial: Readonly<Record<string, string>>, unsetValue: string) {
     this.text = text;
     this.values = new Map(Object.entries(initial));
+    this.unsetValue = unsetValue;
   }
 
   set(name: string, value: string): void {
@@ -49,10 +51,11 @@ class Variables {
   get(name: string): string | undefined {
     const known = this.values.get(name);
     if (known !== undefined) return known;
-    this.names ??= new Set(this.text.match(/(?<![\w$]|\$\{)[a-z_]\w*/gi));
-    if (name in process.env || this.names.has(name) || (/^\d/.test(name) && this.names.has("set"))) {
-      return undefined;
-    }
+    this.names ??= new Set(
+      this.text.match(setsNames.test(this.text) ? /(?<![\w$]|\$\{)[a-z_]\w*/gi : /\bset\b/g),
+    );
+    const isArgument = /^\W|^\d/.test(name);
+    if (name in process.env || this.names.has(isArgument ? "set" : name)) return undefined;
     this.hasMetUnset = true;
     return this.unsetValue;
   }
@@ -88,27 +91,39 @@ function wordsOf(word: ShellWord): readonly ShellWord[] {
     .map((text) => ({ ...word, text }));
 }
 
-function filled(text: string, variables: Variables): string {
+/** Deeper than anybody nests; a value can also hold itself. */
+const maxDepth = 8;
+
+function filled(text: string, variables: Variables, depth = 0): string {
+  if (depth > maxDepth) return unknown;
   const result = text.replace(
-    /\$(?:(\d|[a-z_]\w*)|\{(\w*)([^{}]*)\}|\(\)|[^\s\w{])/gi,
+    /\$(?:([\d*@!-]|[a-z_]\w*)|\{(\w*)([^{}]*)\}|\(\)|[?$#])/gi,
     (_all, plain?: string, braced?: string, change = "") => {
       if (braced === "" && change === "") return "";
       const name = plain ?? braced;
-      return (name && changed(variables.get(name), change, variables)) ?? unknown;
+      return (
+        (name && changed(variables.get(name), change, (other) => filled(other, variables, depth + 1))) ??
+        unknown
+      );
     },
   );
   // Values that are put together from themselves double with each step.
   if (result.length > text.length + 4_096) return unknown;
   // "${A:-${B}}" is read from the inside out.
-  return result !== text && result.includes("${") ? filled(result, variables) : result;
+  return result !== text && result.includes("${") ? filled(result, variables, depth + 1) : result;
 }
 
 /** What becomes of a value in "${NAME#start}", "${NAME%end}" and "${NAME:-other}". */
-function changed(value: string | undefined, change: string, variables: Variables): string | undefined {
+function changed(
+  value: string | undefined,
+  change: string,
+  fill: (text: string) => string,
+): string | undefined {
   const [, operator, operand = ""] = /^(:?[-=+]|##?|%%?)(.*)$/s.exec(change) ?? [];
-  if (operator === undefined) return change === "" ? value : undefined;
-  if (/[-=]/.test(operator)) return value && value !== unknown ? value : filled(operand, variables);
-  if (operator.includes("+")) return filled(operand, variables);
+  if (change === "" || (value === "" && operator === undefined)) return value;
+  if (operator === undefined) return undefined;
+  if (/[-=]/.test(operator)) return value && value !== unknown ? value : fill(operand);
+  if (operator.includes("+")) return fill(operand);
   if (value === undefined || /[*?[]/.test(operand)) return undefined;
   if (operator.startsWith("#")) return value.startsWith(operand) ? value.slice(operand.length) : value;
   return value.endsWith(operand) ? value.slice(0, value.length - operand.length) : value;

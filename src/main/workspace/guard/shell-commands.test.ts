@@ -11,7 +11,7 @@ const commandsIn = (text: string) =>
 
 test.each<[string, readonly string[]]>([
   ["a b; c && d | e & f", ["a b", "c", "d", "e", "f"]],
-  ["a 'b c' \"d $E\" f\\ g h''i", ["a b c d $E f g hi"]],
+  ["a 'b c' \"d $E\" f\\ g h''i", ["a b c d ${E} f g hi"]],
   ["a >b 2>>c <d &>e >|f 2>&1 >&2 <&-", ["a >b >c <d >e >f"]],
   ["a # it's\nb", ["a", "b"]],
   ["a#b", ["a#b"]],

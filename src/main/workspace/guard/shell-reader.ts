@@ -102,7 +102,10 @@ export class ShellReader {
         } else if (operator === "<<<") {
           this.inputs.push({ text: target.text, command: { words } });
         } else if (!(operator.endsWith("&") && /^(?:\d+|-)$/.test(target.text))) {
-          redirects.push({ writes: operator.includes(">"), target });
+          const writes = operator.includes(">");
+          // Some shells open several files at once.
+          const targets = target.hasBraces ? expandBraces(target) : [target];
+          redirects.push(...targets.map((each) => ({ writes, target: each })));
         }
       } else if (char === "(") {
         endCommand();
@@ -248,8 +251,12 @@ export class ShellReader {
       this.at++;
     } else {
       this.at++;
+      const name = this.take(/[a-z_](?:\w|\\\r?\n)*/iy).replace(/\W+/g, "");
+      const next = this.text.charAt(this.at);
+      // Quotes that end a name are gone from the word: `$a"b"` is no `$ab`.
+      if (name) word.text += /["'\\]/.test(next) ? `\${${name}}` : `$${name}`;
       // `$"a"` is a quoted text.
-      if (isQuoted || this.text.charAt(this.at) !== '"') word.text += "$";
+      else if (isQuoted || next !== '"') word.text += "$";
     }
   }
 
