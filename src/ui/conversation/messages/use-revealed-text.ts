@@ -17,7 +17,7 @@ export function nextShownLength(text: string, shown: number, elapsedMs: number):
 
 /** Lets a text that streams in appear evenly, whatever the pieces were that it came in. */
 export function useRevealedText(text: string, isStreaming: boolean) {
-  const [shown, setShown] = useState(() => (isStreaming ? 0 : text.length));
+  const [shown, setShown] = useState(() => (isStreaming ? nextShownLength(text, 0, 0) : text.length));
   const [hasStreamed, setHasStreamed] = useState(isStreaming);
   if (isStreaming && !hasStreamed) setHasStreamed(true);
   const latest = useRef(text);
