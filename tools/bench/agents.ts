@@ -46,7 +46,7 @@ export async function measure(): Promise<readonly Measurement[]> {
     await wait(streamingMs);
     const longest = Number(await readFile(file, "utf8"));
     return [
-      { name: "a word from the gateway to the screen", unit: "ms", ours: arrival, goal: toScreenMs },
+      { name: "text from the gateway to the screen", unit: "ms", ours: arrival, goal: toScreenMs },
       { name: "Stop, with a command that resists", unit: "ms", ours: stop, goal: 1_000 },
       { name: "Stop, with a sub-agent that runs it", unit: "ms", ours: delegatedStop, goal: 1_000 },
       { name: "longest block while ten tasks write", unit: "ms", ours: longest, goal: 30 },
@@ -60,7 +60,9 @@ export async function measure(): Promise<readonly Measurement[]> {
 
 const words = Array.from({ length: 9_000 }, (_, word) => (word % 40 ? `word${word} ` : "\n\n")).join("");
 
-let lastWordAt = 0;
+/** A longer text shows little by little: ①, ②, … */
+const signOf = (number: number) => String.fromCodePoint(0x2460 + number);
+let lastSignAt = 0;
 
 async function respond({ messages }: ChatRequest): Promise<Reply> {
   const asked = String(messages.findLast(({ role }) => role === "user")?.content);
@@ -68,8 +70,9 @@ async function respond({ messages }: ChatRequest): Promise<Reply> {
   if (number !== undefined) {
     // Models take their time, in which the application prepares what else belongs to a run.
     await wait(700);
-    lastWordAt = Date.now();
-    return { text: `Word ${number}.` };
+    lastSignAt = Date.now();
+    // The end of a run brings work of its own.
+    return { text: `${signOf(Number(number))} and so on`, breakAfter: 1, breakBy: "silence" };
   }
   if (asked.startsWith("Write")) return { text: words, pieceMs: 15 };
   if (asked.startsWith("Delegate")) {
@@ -92,24 +95,22 @@ const start = (page: Page, prompt: string) =>
     return answer.ok ? answer.threadId : "";
   }, prompt);
 
-/** From the moment at which the gateway sends the word to the picture in which it stands. */
+/** From the moment at which the gateway sends a sign to the picture in which it stands. */
 async function arrivalTimes(page: Page): Promise<readonly number[]> {
   const times: number[] = [];
   for (let index = 0; index <= answers; index++) {
     const shown = page.evaluate<number>(`new Promise((resolve) => {
       const look = () => requestAnimationFrame(() =>
-        document.querySelector("main").textContent.includes("Word ${index}.") ? resolve(Date.now()) : look());
+        document.querySelector("main").textContent.includes("${signOf(index)}") ? resolve(Date.now()) : look());
       look();
     })`);
     await page.getByRole("textbox").last().click();
     await page.keyboard.type(`Say ${index}`);
     await page.keyboard.press("Enter");
-    times.push((await shown) - lastWordAt);
-    await waitFor("the end of the run", () =>
-      page.evaluate(async () =>
-        (await window.orvane.listThreads()).every(({ stats }) => !stats.runningSince),
-      ),
-    );
+    times.push((await shown) - lastSignAt);
+    await page.evaluate(async () => {
+      for (const { id } of await window.orvane.listThreads()) await window.orvane.stopThread(id);
+    });
   }
   // The first one also opens the task.
   return times.slice(1);
