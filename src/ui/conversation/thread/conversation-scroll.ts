@@ -40,6 +40,8 @@ export class ConversationScroll {
   private list: HTMLElement | undefined;
   private sticks: boolean;
   private isPlaced = false;
+  /** None until the person has seen something. */
+  private margin = 0;
   private isGliding = false;
   private lastTop = 0;
   private lastHeight = 0;
@@ -57,7 +59,7 @@ export class ConversationScroll {
     this.sticks = this.saved === undefined;
     const first = this.saved
       ? this.rangeAround(this.saved.row?.key)
-      : this.heights.atEnd(rows, window.innerHeight + marginPx);
+      : this.heights.atEnd(rows, window.innerHeight);
     this.shown = createStore<ShownRows>({ ...first, kept: [], isJumpShown: !this.sticks });
   }
 
@@ -96,7 +98,15 @@ export class ConversationScroll {
       };
       window.addEventListener(type, hold, { ...options, capture: true });
     }
+    // Twice: the first of them still comes before the picture.
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => {
+        this.margin = marginPx;
+        this.update();
+      });
+    });
     return () => {
+      cancelAnimationFrame(frame);
       sizes.disconnect();
       listening.abort();
       this.scroller = undefined;
@@ -245,11 +255,11 @@ export class ConversationScroll {
       this.sticks && !this.isGliding
         ? this.heights.atEnd(rows, height + margin)
         : this.heights.between(rows, top - margin, top + height + margin);
-    const needed = rowsWithin(marginPx / 2);
+    const needed = rowsWithin(this.margin / 2);
     const { start, end } = this.shown.get();
     const isEnough = start <= needed.start && end >= needed.end && end <= rows.length;
     const isTooMuch = end - start > 3 * (needed.end - needed.start) + 40;
-    if (!isEnough || isTooMuch) this.shown.set(rowsWithin(marginPx));
+    if (!isEnough || isTooMuch) this.shown.set(rowsWithin(this.margin));
     const kept = this.rowsInUse(list);
     if (kept.join() !== this.shown.get().kept.join()) this.shown.set({ kept });
   }
