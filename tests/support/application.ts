@@ -115,10 +115,10 @@ export class Application {
     await button.click();
   }
 
-  /** Quits, and starts again. */
-  async restart(): Promise<void> {
+  /** Quits, and starts again. Who measures the start may let it happen undisturbed before we connect. */
+  async restart(started?: () => Promise<unknown>): Promise<void> {
     await this.end("SIGTERM");
-    await this.launch();
+    await this.launch(started);
   }
 
   /** Ends the main process at once, as a crash would. `restart` brings it back. */
@@ -159,7 +159,7 @@ export class Application {
     await writeFile(join(programs, "xdg-open"), script, { mode: 0o755 });
   }
 
-  private async launch(): Promise<void> {
+  private async launch(started?: () => Promise<unknown>): Promise<void> {
     const env = {
       ...this.bus.env,
       PATH: `${join(this.bus.folder, "programs")}:${this.bus.env.PATH}`,
@@ -169,14 +169,15 @@ export class Application {
       TAVRINO_TEST_PICK_FILE: this.pickFilePath,
       TAVRINO_TEST_PORT: "1",
     };
-    this.browser = await connectBrowser(join(this.dataFolder, "browser"), () => {
+    const start = () => {
       this.startedAt = Date.now();
       this.child = spawn(...endingWithUs(process.execPath, this.command), {
         env,
         stdio: ["ignore", "inherit", "inherit"],
       });
       return this.child;
-    });
+    };
+    this.browser = await connectBrowser(join(this.dataFolder, "browser"), start, started);
     this.mainPage = await waitFor("the main window", () => this.windows()[0]);
     await this.mainPage.context().addInitScript(nameHelper);
     await this.mainPage.evaluate(nameHelper);

@@ -8,6 +8,7 @@ import type { Measurement } from "../bench.ts";
 import { openEmptyWindow } from "./support/empty-window.ts";
 import { median } from "./support/median.ts";
 import { processMemory } from "./support/process-memory.ts";
+import { windowShown } from "./support/window-shown.ts";
 
 const rounds = 7;
 /** After this time nothing is left to do from the start. */
@@ -23,7 +24,7 @@ export async function measure(): Promise<readonly Measurement[]> {
 
   const starts = [];
   for (let round = 0; round < rounds; round++) {
-    await application.restart();
+    await application.restart(() => windowShown(application.displayName, "Tavrino"));
     const ours = (await usableAt(application.page)) - application.startedAt;
     const empty = await openReference();
     starts.push({ ours, reference: (await usableAt(empty.page)) - empty.startedAt });

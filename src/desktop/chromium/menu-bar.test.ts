@@ -2,6 +2,7 @@ import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { evaluate, happened, openShell, type TestShell } from "../../../tests/support/open-shell.ts";
+import { waitFor } from "../../../tests/support/wait-for.ts";
 import type { MenuEntry } from "../desktop.ts";
 import type { ChromiumWindow } from "./chromium-window.ts";
 
@@ -38,6 +39,7 @@ beforeAll(async () => {
   const focused = happened(window, "focused");
   window.focus();
   await focused;
+  await waitFor("the bar", () => evaluate(window, "document.querySelector('shell-menu-bar') !== null"));
 });
 
 beforeEach(() => {

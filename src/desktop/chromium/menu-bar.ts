@@ -29,6 +29,7 @@ export interface MenuBar {
  */
 export function createMenuBar(choose: (id: number) => void): MenuBar {
   const height = 28;
+  const emptyPageMs = 1_000;
   const style = `
     :host {
       --text: light-dark(#55524b, #b9b6ad); --strong: light-dark(#1d1c1a, #ecebe6); --hover: light-dark(#e8e7e1, #33332f);
@@ -200,9 +201,19 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     const root = document.documentElement;
     root.style.boxSizing = "border-box";
     root.style.paddingTop = menus.length > 0 ? `${height}px` : "";
-    if (menus.length > 0) root.append(host);
-    else host.remove();
+    if (menus.length === 0) host.remove();
+    else if (hasPainted) root.append(host);
   };
+  // A window is shown when there is something in it, and that shall be the page, not this bar alone.
+  let hasPainted = false;
+  const showNow = () => {
+    hasPainted = true;
+    place();
+  };
+  new PerformanceObserver((list) => {
+    if (list.getEntriesByName("first-contentful-paint").length > 0) showNow();
+  }).observe({ type: "paint", buffered: true });
+  window.addEventListener("load", () => setTimeout(showNow, emptyPageMs));
   return {
     show(shown) {
       close();

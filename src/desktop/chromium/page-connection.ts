@@ -103,6 +103,8 @@ export class PageConnection {
     this.session.post("Page.enable");
     this.session.post("Page.setLifecycleEventsEnabled", { enabled: true });
     this.session.post("Runtime.enable");
+    // Otherwise the browser finds out for all scripts where their pieces stand, which takes them twice as long to start.
+    this.session.post("Runtime.setMaxCallStackSizeToCapture", { size: 0 });
     this.session.post("Runtime.addBinding", { name: this.binding });
     this.session.post("Page.addScriptToEvaluateOnNewDocument", {
       source: pageScript(settings, this.options.host.bridgeScript),

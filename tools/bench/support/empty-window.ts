@@ -5,6 +5,7 @@ import { connectBrowser } from "../../../tests/support/connect-browser.ts";
 import { endingWithUs } from "../../../tests/support/ending-with-us.ts";
 import { endProgram } from "../../../tests/support/private-bus.ts";
 import { waitFor } from "../../../tests/support/wait-for.ts";
+import { windowShown } from "./window-shown.ts";
 
 /** The least that the application's window could cost: the same browser with a page that says one word. */
 export interface EmptyWindow {
@@ -26,11 +27,12 @@ export async function openEmptyWindow(profileFolder: string, display: string): P
   const env = { ...process.env, DISPLAY: display };
   let startedAt = 0;
   let child: ChildProcess | undefined;
-  const browser: Browser = await connectBrowser(profileFolder, () => {
+  const start = () => {
     startedAt = Date.now();
     child = spawn(...endingWithUs(findBrowser() ?? "chromium", flags), { env, stdio: "ignore" });
     return child;
-  });
+  };
+  const browser: Browser = await connectBrowser(profileFolder, start, () => windowShown(display, "Empty"));
   const page = await waitFor("the empty window", () => browser.contexts()[0]?.pages()[0]);
   return {
     page,
