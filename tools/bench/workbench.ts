@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { Application } from "../../tests/support/application.ts";
 import type { Measurement } from "../bench.ts";
 import { Gateway } from "../gateway/gateway.ts";
@@ -27,19 +27,26 @@ export async function measure(): Promise<readonly Measurement[]> {
 
     const write = () =>
       page.keyboard.type("The quick brown fox jumps over the lazy dog. ".repeat(2), { delay: 40 });
+    // Elements are looked up beforehand: the page does that, and it takes as long as several frames.
+    const task = await middleOf(page.getByRole("button", { name: /^Task \d+/ }).first());
+    const [from, to] = [
+      await middleOf(page.getByRole("tab").nth(2)),
+      await middleOf(page.getByRole("tab").nth(5)),
+    ];
     const scroll = async () => {
-      await page
-        .getByRole("button", { name: /^Task \d+/ })
-        .first()
-        .hover();
+      await page.mouse.move(...task);
       for (let step = 0; step < 100; step++) {
         await page.mouse.wheel(0, 90);
         await page.waitForTimeout(16);
       }
     };
     const drag = async () => {
-      const tabs = page.getByRole("tab");
-      for (let round = 0; round < 4; round++) await tabs.nth(2).dragTo(tabs.nth(5), { steps: 30 });
+      for (let round = 0; round < 4; round++) {
+        await page.mouse.move(...from);
+        await page.mouse.down();
+        await page.mouse.move(...to, { steps: 30 });
+        await page.mouse.up();
+      }
     };
     await page.evaluate(countFrames);
     await page.getByRole("textbox").last().click();
@@ -53,6 +60,11 @@ export async function measure(): Promise<readonly Measurement[]> {
     await application.close();
     await gateway.close();
   }
+}
+
+async function middleOf(element: Locator): Promise<[x: number, y: number]> {
+  const { x, y, width, height } = (await element.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  return [x + width / 2, y + height / 2];
 }
 
 async function openTabs(page: Page): Promise<void> {
