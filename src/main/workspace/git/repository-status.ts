@@ -1,7 +1,10 @@
 import type { FileChange } from "../../../shared/projects/changes.ts";
 import type { GitStatus } from "../../../shared/projects/git-status.ts";
 import { readStatus, relativeNames } from "./read-status.ts";
-import { runGit } from "./run-git.ts";
+import { findPrefix, runGit } from "./run-git.ts";
+
+/** For each branch whether it is checked out, its name and its last commit. Every process more takes its time. */
+const branchFormat = "%(HEAD)%00%(refname:lstrip=2)%00%(objectname:short) %(subject)";
 
 /** Nothing when the folder is in no repository. */
 export async function repositoryStatus(folder: string): Promise<GitStatus | undefined> {
@@ -9,20 +12,32 @@ export async function repositoryStatus(folder: string): Promise<GitStatus | unde
     const { code, stdout } = await runGit(folder, args);
     return code === 0 ? stdout.toString() : "";
   };
-  const [status, staged, toRelative, branches, remotes, lastCommit] = await Promise.all([
+  const readStaged = () =>
+    read("diff", "--cached", "--raw", "--numstat", "-z", "--no-renames", "--no-relative", "--no-ext-diff");
+  const [status, prefix, toRelative, branchList, remotes] = await Promise.all([
     readStatus(folder, "normal"),
-    read("diff", "--cached", "--raw", "--numstat", "-z", "--no-renames", "--no-relative", "--no-ext-diff"),
+    findPrefix(folder),
     relativeNames(folder),
-    read("for-each-ref", "--format=%(refname:lstrip=2)", "refs/heads"),
+    read("for-each-ref", `--format=${branchFormat}`, "refs/heads"),
     read("remote"),
-    read("log", "--max-count=1", "--no-show-signature", "--format=%h %s"),
   ]);
   if (!status) return undefined;
   const { branch, upstream, ahead, behind, entries } = status;
+  // The status of a folder further down doesn't tell what is staged outside of it.
+  const isStaged = prefix !== "" || entries.some(({ code }) => code !== "??" && code[0] !== ".");
+  const branches = lines(branchList).map((line) => line.split("\0"));
+  const [, , latest = "\uFFFD"] = branches.find(([mark]) => mark === "*") ?? [];
+  const [staged, lastCommit] = await Promise.all([
+    isStaged ? readStaged() : "",
+    // Without a branch, or with a text in another encoding, the log has to tell.
+    latest.includes("\uFFFD")
+      ? read("log", "--max-count=1", "--no-show-signature", "--format=%h %s")
+      : latest,
+  ]);
   return {
     isGitRepo: true,
     branch,
-    branches: lines(branches),
+    branches: branches.map(([, name = ""]) => name),
     // The next commit takes all of them, also those that lie outside of the folder.
     staged: readChanges(staged).map((change) => ({ ...change, path: toRelative(change.path) })),
     unstagedCount: entries.filter(({ code }) => code[1] !== ".").length,
