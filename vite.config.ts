@@ -38,7 +38,7 @@ export default defineConfig(({ mode }) => ({
         sourcemap: true,
         minify: false,
         rolldownOptions: {
-          input: join(root, "src/main/main.ts"),
+          input: join(root, "src/main/start.ts"),
           output: { entryFileNames: "main.js", chunkFileNames: "[name]-[hash].js" },
           checks,
         },

@@ -8,6 +8,8 @@ export interface Desktop {
   readonly facts: DesktopFacts;
   readonly windows: ReadonlySet<DesktopWindow>;
 
+  /** Says who answers the pages of the application's windows. To be called once, before the first window. */
+  answerPages(host: PageHost): void;
   /** Answers at once; what is asked of the window before it has opened is done as soon as it has. */
   createWindow(options: WindowOptions): DesktopWindow;
   /** Sends a message to windows in call order. It is turned into text inside the call, once for all of them. */
@@ -170,7 +172,7 @@ export interface PermissionRequest {
   readonly permission: "audio" | "video" | "notifications" | "clipboard-write" | "clipboard-read" | "other";
 }
 
-/** How the application answers its pages; given once, when the desktop is opened. */
+/** How the application answers its pages. */
 export interface PageHost {
   /** Called for each request on the application's own scheme. */
   serve(request: PageRequest): Promise<PageResponse>;

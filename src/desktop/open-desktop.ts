@@ -1,8 +1,8 @@
 import { join } from "node:path";
+import { BrowserProcess } from "./chromium/browser-process.ts";
 import { ChromiumShell } from "./chromium/chromium-shell.ts";
 import type { ChromiumWindow } from "./chromium/chromium-window.ts";
-import { createFileDialogs } from "./chromium/dialogs/file-dialogs.ts";
-import { createMessageBoxes } from "./chromium/dialogs/message-boxes.ts";
+import type { Dialogs } from "./chromium/dialogs/open-dialogs.ts";
 import { browserVariable, findBrowser } from "./chromium/find-browser.ts";
 import { runMenuAction } from "./chromium/run-menu-action.ts";
 import type { Desktop, DesktopFolders, DesktopWindow, PageHost } from "./desktop.ts";
@@ -20,9 +20,10 @@ export interface DesktopOptions {
   readonly icon: string;
   /** Instead of the usual folder, such as "~/.config/Name". */
   readonly userData?: string;
-  readonly pages: PageHost;
   /** Called once this is the only running application with this data folder, and before anything is written there. */
   prepareData?(folders: DesktopFolders): void;
+  /** The browser that draws the windows has begun to start, which takes longer than everything else. */
+  onBrowserStarting?(): void;
   /** Program and arguments that start the application; none while it can't be started by itself. */
   readonly startCommand?: readonly string[];
   /**
@@ -63,23 +64,29 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
   if (instance === undefined) return undefined;
   options.prepareData?.(folders);
 
-  const allWindowsClosed = new Listeners<[]>();
-  const pageGone = new Listeners<[DesktopWindow, string]>();
-  const opening = openLinuxServices({
+  const browser = {
+    applicationName: name,
+    profileFolder: join(folders.userData, "browser"),
+    locale,
+    hasTestPort: options.hasTestPort === true && !isPackaged,
+  };
+  const firstBrowser = await BrowserProcess.start(program, browser);
+  options.onBrowserStarting?.();
+
+  const system = await openLinuxServices({
     name,
     folders,
     env,
     startCommand: options.startCommand,
     runRole: (role) => runMenuAction({ kind: "role", role, label: "" }, undefined, menuTarget),
   });
-  const shell = new ChromiumShell({
+  const allWindowsClosed = new Listeners<[]>();
+  const pageGone = new Listeners<[DesktopWindow, string]>();
+  const shell = new ChromiumShell(firstBrowser, {
+    ...browser,
     program,
     icon: options.icon,
-    applicationName: name,
-    profileFolder: join(folders.userData, "browser"),
-    locale,
-    hasTestPort: options.hasTestPort === true && !isPackaged,
-    windowSystem: opening.then(({ windowSystem }) => windowSystem),
+    windowSystem: system.windowSystem,
     isDarkSystem: () => system.desktop.colourScheme.isDark,
     openAddress: (address) => {
       system.desktop.openAddress(address).catch((error: unknown) => console.error(error));
@@ -88,8 +95,6 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     onPageGone: (window, reason) => pageGone.tell(window, reason),
     onAllWindowsClosed: () => allWindowsClosed.tell(),
   });
-
-  const system = await opening;
   system.desktop.colourScheme.onChange(() => shell.refreshColours());
 
   const quitting = new Quitting(async () => {
@@ -102,14 +107,24 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     return undefined;
   });
   for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"] as const) process.on(signal, quitting.quit);
+  let openingDialogs: Promise<Dialogs> | undefined;
+  const dialogs = () => {
+    openingDialogs ??= import("./chromium/dialogs/open-dialogs.ts").then(({ openDialogs }) =>
+      openDialogs(shell, folders.home),
+    );
+    return openingDialogs;
+  };
   const menuTarget = {
     windows: shell.windows,
     isPackaged,
     quit: () => void quitting.quit(),
-    showAbout: () => {},
+    async showAbout() {
+      const buttons = { buttons: ["OK"], defaultIndex: 0, cancelIndex: 0 };
+      await (await dialogs()).showMessage({ kind: "info", message: name, detail: version, ...buttons });
+    },
   };
 
-  const showMessage = createMessageBoxes(shell);
+  let pages: PageHost | undefined;
   return {
     ...system.desktop,
     facts: {
@@ -127,13 +142,20 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
       folders,
     },
     windows: shell.windows,
-    createWindow: (windowOptions) => shell.createWindow(windowOptions, options.pages),
+    answerPages(host) {
+      pages = host;
+    },
+    createWindow(windowOptions) {
+      if (!pages) throw new Error("Nobody answers the pages of this window");
+      return shell.createWindow(windowOptions, pages);
+    },
     push: (windows, message, pushOptions) =>
       shell.push(windows as Iterable<ChromiumWindow>, message, pushOptions),
     setMenu: (entries) => shell.setMenu(entries),
     setTheme: (theme) => shell.setTheme(theme),
-    showMessage,
-    ...createFileDialogs(shell, folders.home, showMessage),
+    showMessage: async (message) => (await dialogs()).showMessage(message),
+    pickPaths: async (pickOptions) => (await dialogs()).pickPaths(pickOptions),
+    pickSavePath: async (saveOptions) => (await dialogs()).pickSavePath(saveOptions),
     onBeforeQuit: (listener) => quitting.onBefore(listener),
     onSecondStart: (listener) => secondStart.add(listener),
     onAllWindowsClosed: (listener) => allWindowsClosed.add(listener),

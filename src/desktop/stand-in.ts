@@ -102,6 +102,8 @@ export class StandInDesktop implements Desktop {
 
   // What the application asks for.
 
+  answerPages(): void {}
+
   createWindow(options: WindowOptions): StandInWindow {
     const window = new StandInWindow(++this.lastWindowId, options, () => {
       this.windows.delete(window);

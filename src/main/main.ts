@@ -1,23 +1,18 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { openDesktop } from "../desktop/open-desktop.ts";
-import { brandIcon } from "../shared/brand-mark.ts";
 import { isBuiltCommand } from "../shared/settings/commands-to-come.ts";
 import { buildAppMenu } from "./core/app-menu.ts";
 import { applyLocale, applyPreferences, type PreferenceEffects, stepZoom } from "./core/apply-preferences.ts";
 import { createBroadcast, sendMenuCommand } from "./core/broadcast.ts";
-import { applicationName, applicationVersion, defaultGatewayUrl, isPackaged } from "./core/build-settings.ts";
+import { applicationVersion, defaultGatewayUrl, isPackaged } from "./core/build-settings.ts";
 import { createChannels } from "./core/channels.ts";
 import { AccountMonitor } from "./core/gateway/account-monitor.ts";
 import { announceAlerts } from "./core/gateway/announce-alerts.ts";
 import { findAllowanceProblem } from "./core/gateway/find-allowance-problem.ts";
 import { GatewayModels } from "./core/gateway/gateway-models.ts";
-import { migrateLegacyDataFolder } from "./core/migrate-data.ts";
 import { servePageFiles } from "./core/page-files.ts";
 import { PolicyClient } from "./core/policy/policy-client.ts";
-import { extendSearchPath } from "./core/search-path.ts";
 import { BrowserSignIn } from "./core/sign-in/browser-sign-in.ts";
-import { StartupLog } from "./core/startup-log.ts";
 import { openSettings } from "./core/store/settings-store.ts";
 import { SystemIntegration } from "./core/system/system-integration.ts";
 import { Windows } from "./core/windows.ts";
@@ -53,6 +48,7 @@ import { terminalHandlers } from "./handlers/terminals.ts";
 import { threadHandlers } from "./handlers/threads.ts";
 import { windowHandlers } from "./handlers/windows.ts";
 import { worktreeHandlers } from "./handlers/worktrees.ts";
+import { log, opening } from "./start.ts";
 import { isInSensitiveFolder } from "./workspace/guard/guard.ts";
 import { SshRemote } from "./workspace/ssh/ssh-remote.ts";
 import { Terminals } from "./workspace/terminals/terminals.ts";
@@ -62,36 +58,16 @@ import { Terminals } from "./workspace/terminals/terminals.ts";
 const { env, platform } = process;
 const buildFolder = import.meta.dirname;
 const archivingMs = 6 * 3_600_000;
-const log = new StartupLog();
 log.mark("main module loaded");
-env.PATH = extendSearchPath(env.PATH ?? "", platform);
-
-const ownDataFolder = isPackaged ? undefined : env.TAVRINO_USER_DATA || env.ORVANE_USER_DATA || undefined;
-const desktop = await openDesktop({
-  name: applicationName,
-  version: applicationVersion,
-  isPackaged,
-  icon: brandIcon,
-  ...(ownDataFolder && { userData: ownDataFolder }),
-  hasTestPort: env.TAVRINO_TEST_PORT === "1",
-  pages: {
-    serve: servePageFiles(join(buildFolder, "../page")),
-    answer: (call) => channels.answer(call),
-    receive: (call) => channels.receive(call),
-    bridgeScript: bridgeScript(await readFile(join(buildFolder, "bridge.js"), "utf8")),
-    grantedPermissions: ["audio", "notifications", "clipboard-write"],
-  },
-  ...(isPackaged && { startCommand: [process.execPath, import.meta.filename] }),
-  prepareData({ applicationData, userData }) {
-    if (ownDataFolder) return;
-    const { from, copied, error } = migrateLegacyDataFolder(applicationData, userData);
-    if (error) console.error(`Could not copy the data folder from ${from}: ${error}`);
-    else if (copied) process.stdout.write(`Copied the data folder from ${from} to ${userData}\n`);
-  },
-});
-// The application runs already and has been told.
-if (!desktop) process.exit();
+const desktop = await opening;
 log.mark("shell ready");
+desktop.answerPages({
+  serve: servePageFiles(join(buildFolder, "../page")),
+  answer: (call) => channels.answer(call),
+  receive: (call) => channels.receive(call),
+  bridgeScript: bridgeScript(await readFile(join(buildFolder, "bridge.js"), "utf8")),
+  grantedPermissions: ["audio", "notifications", "clipboard-write"],
+});
 
 const { userData } = desktop.facts.folders;
 const logsFolder = join(userData, "logs");

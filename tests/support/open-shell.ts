@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { BrowserProcess } from "../../src/desktop/chromium/browser-process.ts";
 import { ChromiumShell } from "../../src/desktop/chromium/chromium-shell.ts";
 import type { ChromiumWindow } from "../../src/desktop/chromium/chromium-window.ts";
 import { findBrowser } from "../../src/desktop/chromium/find-browser.ts";
@@ -37,7 +38,7 @@ const bridgeScript = `
 export async function openShell(): Promise<TestShell> {
   const display = await openPrivateDisplay();
   process.env.DISPLAY = display.name;
-  const x11 = X11Display.open(process.env);
+  const x11 = await X11Display.open(process.env);
   const folder = await mkdtemp(join(tmpdir(), "shell-"));
   const pages = new Map<string, string>();
   const channels: TestShell["channels"] = new Map();
@@ -59,13 +60,13 @@ export async function openShell(): Promise<TestShell> {
     bridgeScript,
     grantedPermissions: ["audio", "notifications", "clipboard-write"],
   };
-  const shell = new ChromiumShell({
-    applicationName: "Sample",
+  const program = findBrowser() ?? "chromium";
+  const browser = { applicationName: "Sample", profileFolder: join(folder, "browser"), locale: "en" };
+  const shell = new ChromiumShell(await BrowserProcess.start(program, browser), {
+    ...browser,
+    program,
     icon: "<svg/>",
-    profileFolder: join(folder, "browser"),
-    locale: "en",
-    program: findBrowser() ?? "chromium",
-    windowSystem: x11.then((opened) => opened && openWindowSystem(opened)),
+    windowSystem: x11 && openWindowSystem(x11),
     isDarkSystem: () => false,
     openAddress: (address) => log.push(`open ${address}`),
     runAction: (action: MenuAction) => log.push(action.label),
@@ -96,7 +97,7 @@ export async function openShell(): Promise<TestShell> {
     },
     async close() {
       await shell.dispose();
-      (await x11)?.close();
+      x11?.close();
       await display.close();
       await rm(folder, { recursive: true, force: true });
     },

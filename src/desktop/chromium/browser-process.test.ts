@@ -46,6 +46,7 @@ test("a browser starts without a window, opens one when asked, and ends", async 
 
 test("a new browser waits for one that is still ending", async () => {
   const former = await start();
+  await former.pipe.browser.send("Browser.getVersion");
   const ending = former.dispose();
   const browser = await start();
   await ending;

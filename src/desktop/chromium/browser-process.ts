@@ -19,12 +19,12 @@ export class BrowserProcess {
   readonly processId: number;
   /** Resolves when the process has ended: "closed" when it was asked to, by us or by the person. */
   readonly ended: Promise<"closed" | "crashed">;
-  version = "";
   private readonly program: string;
   private readonly child: ChildProcess;
   private readonly options: BrowserOptions;
   private readonly machine: Machine;
 
+  /** Answers as soon as the process is there. It takes some time more until it answers. */
   static async start(program: string, options: BrowserOptions): Promise<BrowserProcess> {
     await mkdir(options.profileFolder, { recursive: true, mode: 0o700 });
     await waitForFormerBrowser(options.profileFolder);
@@ -37,9 +37,7 @@ export class BrowserProcess {
     });
     // Rejects when the program can't be started.
     await once(child, "spawn");
-    const browser = new BrowserProcess(program, options, machine, child);
-    browser.version = (await browser.pipe.browser.send("Browser.getVersion")).product;
-    return browser;
+    return new BrowserProcess(program, options, machine, child);
   }
 
   private constructor(program: string, options: BrowserOptions, machine: Machine, child: ChildProcess) {

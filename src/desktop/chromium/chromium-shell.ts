@@ -26,7 +26,7 @@ export interface ShellOptions extends BrowserOptions {
   /** An SVG. */
   readonly icon: string;
   /** None where the system has no such service. */
-  readonly windowSystem: Promise<WindowSystem | undefined>;
+  readonly windowSystem: WindowSystem | undefined;
   isDarkSystem(): boolean;
   openAddress(address: string): void;
   /** A menu entry of the shell's own, such as "quit", was chosen by its keys. */
@@ -64,10 +64,9 @@ export class ChromiumShell {
   private lastCrashAt = Number.NEGATIVE_INFINITY;
   private isEnding = false;
 
-  constructor(options: ShellOptions) {
+  constructor(firstBrowser: BrowserProcess, options: ShellOptions) {
     this.options = options;
-    // The browser takes a while to start, in which the application can go on.
-    this.browser = this.startBrowser();
+    this.browser = this.prepare(firstBrowser);
     // A failure is told to whoever opens a window.
     this.browser.catch(() => {});
   }
@@ -192,14 +191,13 @@ export class ChromiumShell {
   }
 
   private async openNow(window: ChromiumWindow): Promise<void> {
-    this.browser ??= this.startBrowser();
+    this.browser ??= BrowserProcess.start(this.options.program, this.options).then(this.prepare);
     const browser = await this.browser;
     if (!window.isOpen) return;
     const url = new URL(toWebAddress(window.options.address));
     this.admit(url.origin, window.host, browser.pipe.browser);
-    const windowSystem = await this.options.windowSystem;
     const finding = AbortSignal.timeout(findingMs);
-    const system = Promise.resolve(windowSystem?.catchNext(browser.processId, finding));
+    const system = Promise.resolve(this.options.windowSystem?.catchNext(browser.processId, finding));
     const opened = new Promise<void>((resolve, reject) => {
       const timer = setTimeout(() => reject(new Error("The browser did not open it")), openingMs);
       const accept = (target: Target) => {
@@ -246,8 +244,7 @@ export class ChromiumShell {
     else page.destroy();
   }
 
-  private async startBrowser(): Promise<BrowserProcess> {
-    const browser = await BrowserProcess.start(this.options.program, this.options);
+  private readonly prepare = async (browser: BrowserProcess): Promise<BrowserProcess> => {
     const session = browser.pipe.browser;
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, url } }) => {
       const target = { targetId, session: browser.pipe.session(sessionId) };
@@ -265,10 +262,10 @@ export class ChromiumShell {
     session.post("Browser.setDownloadBehavior", { behavior: "deny" });
     // Windows are opened by another road than this one, and must not overtake it.
     await answerRequests(session, this);
-    this.browserVersion = browser.version;
+    this.browserVersion = (await session.send("Browser.getVersion")).product;
     browser.ended.then((reason) => this.onBrowserEnded(reason));
     return browser;
-  }
+  };
 
   /** A crash of the browser costs the application no more than its windows, which are opened again. */
   private onBrowserEnded(reason: "closed" | "crashed"): void {
