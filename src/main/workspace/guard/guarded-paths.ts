@@ -132,10 +132,13 @@ export function mentionsProtected(
       if (below.length > 3) return [below];
       return below ? [path, `~/${below}`, `$home/${below}`, `\${home}/${below}`] : [path];
     })
-    .filter((name) => name.length > 3);
+    .filter((name) => name.length > 3)
+    .map((name) => name.toLowerCase());
   return forms.some((form) => {
     const text = form.toLowerCase();
-    const searched = cwd.length > 1 ? text.replaceAll(cwd.toLowerCase(), " ") : text;
-    return names.some((name) => searched.includes(name.toLowerCase()));
+    const found = names.filter((name) => text.includes(name));
+    if (found.length === 0 || cwd.length < 2) return found.length > 0;
+    const elsewhere = text.replaceAll(cwd.toLowerCase(), " ");
+    return found.some((name) => elsewhere.includes(name));
   });
 }
