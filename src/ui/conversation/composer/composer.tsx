@@ -279,7 +279,10 @@ function ComposerPlus({
       onMention={props.onMention}
       budget={{
         value: budget === null ? noBudget : String(budget),
-        options: budgetOptions(budget),
+        // Only the open menu reads them, and the first amount of a currency takes long to write.
+        get options() {
+          return budgetOptions(budget);
+        },
         onChange: (value) => onBudgetChange(value === noBudget ? null : Number(value)),
       }}
       // The home screen offers the copy where it asks for the place.
