@@ -1,5 +1,6 @@
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 
 /** One row of the table. Less is better. */
 export interface Measurement {
@@ -13,6 +14,7 @@ export interface Measurement {
 }
 
 const measures = join(import.meta.dirname, "bench");
+const longestMs = 5 * 60_000;
 
 /** Runs every module in the folder "bench", or those that are named: npm run bench [-- NAME …]. */
 export async function run(names: readonly string[]): Promise<void> {
@@ -21,13 +23,34 @@ export async function run(names: readonly string[]): Promise<void> {
   const rows: string[][] = [["", "ours", "reference", "factor", "goal", "met"]];
   // One after the other: they would take each other's time.
   for (const file of chosen) {
-    const { measure }: { measure(): Promise<readonly Measurement[]> } = await import(join(measures, file));
-    rows.push(...(await measure()).map(toRow));
+    try {
+      rows.push(...(await measureIn(file)).map(toRow));
+    } catch (error) {
+      // The others are worth knowing all the same.
+      console.error(`${file}:`, error);
+      rows.push([file, "failed"]);
+      process.exitCode = 1;
+    }
   }
   const widths = rows[0]?.map((_, column) => Math.max(...rows.map((row) => row[column]?.length ?? 0))) ?? [];
   for (const [first = "", ...rest] of rows) {
     const cells = rest.map((cell, index) => cell.padStart(widths[index + 1] ?? 0));
     console.log([first.padEnd(widths[0] ?? 0), ...cells].join("  "));
+  }
+  // What has not ended by itself would keep us here.
+  if (process.exitCode) process.exit();
+}
+
+async function measureIn(file: string): Promise<readonly Measurement[]> {
+  const { measure }: { measure(): Promise<readonly Measurement[]> } = await import(join(measures, file));
+  const giveUp = new AbortController();
+  const tooLong = wait(longestMs, undefined, { signal: giveUp.signal }).then(() => {
+    throw new Error(`It has not ended after ${longestMs / 60_000} minutes.`);
+  });
+  try {
+    return await Promise.race([measure(), tooLong]);
+  } finally {
+    giveUp.abort();
   }
 }
 

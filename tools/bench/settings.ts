@@ -7,6 +7,7 @@ import { median } from "./support/median.ts";
 const rounds = 15;
 /** One frame, and what a clock that ticks once a frame may add. */
 const frameMs = 17.5;
+const pauseMs = 150;
 
 /** Opens the settings and searches them, again and again. */
 export async function measure(): Promise<readonly Measurement[]> {
@@ -28,6 +29,8 @@ export async function measure(): Promise<readonly Measurement[]> {
       answers.push(await timeOfKey(page, "e", "[role=dialog] section h3"));
       await page.keyboard.press("Escape");
       await page.keyboard.press("Escape");
+      // The same command so soon again would count as the same press.
+      await page.waitForTimeout(pauseMs);
     }
     return [
       { name: "opening the settings", unit: "ms", ours: median(openings), goal: 100 },

@@ -261,8 +261,11 @@ export class ChromiumShell {
     });
     session.post("Browser.setDownloadBehavior", { behavior: "deny" });
     // Windows are opened by another road than this one, and must not overtake it.
-    await answerRequests(session, this);
-    this.browserVersion = (await session.send("Browser.getVersion")).product;
+    const [{ product }] = await Promise.all([
+      session.send("Browser.getVersion"),
+      answerRequests(session, this),
+    ]);
+    this.browserVersion = product;
     browser.ended.then((reason) => this.onBrowserEnded(reason));
     return browser;
   };
