@@ -17,10 +17,8 @@ export function openWindowSystem(display: X11Display): WindowSystem {
   const { client, root } = display;
   const catches = new Set<Catch>();
   const windows = new Map<number, X11Window>();
-  const watchWhileNeeded = () =>
-    display.tell(() =>
-      client.ChangeWindowAttributes(root, { eventMask: catches.size > 0 ? substructureNotify : 0 }),
-    );
+  // All the time: who begins to look when a window is about to open can be too late on a busy machine.
+  display.tell(() => client.ChangeWindowAttributes(root, { eventMask: substructureNotify }));
 
   // Never mapped itself, it keeps the windows in it off the screen.
   const waitingRoom = client.AllocID();
@@ -37,7 +35,6 @@ export function openWindowSystem(display: X11Display): WindowSystem {
       client.ReparentWindow(created.wid, waitingRoom, created.x, created.y);
     });
     catches.delete(found);
-    watchWhileNeeded();
     const window = new X11Window(display, created);
     windows.set(created.wid, window);
     found.take(window);
@@ -53,10 +50,8 @@ export function openWindowSystem(display: X11Display): WindowSystem {
         if (signal.aborted) return take(undefined);
         const wanted = { processId, take };
         catches.add(wanted);
-        watchWhileNeeded();
         const giveUp = () => {
           catches.delete(wanted);
-          watchWhileNeeded();
           take(undefined);
         };
         signal.addEventListener("abort", giveUp, { once: true });
