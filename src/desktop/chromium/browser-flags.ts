@@ -44,8 +44,9 @@ const always = [
   // Covered windows go on drawing, so that they are up to date when they come forward.
   "--disable-backgrounding-occluded-windows",
   // Else keys pressed before the first picture go past the page, and the browser's own shortcuts act on them.
-  // Else keys pressed before the first picture go past the page, and the browser's own shortcuts act on them.
   "--allow-pre-commit-input",
+  // Pages load nothing but what we answer. A process for the network would cost the start a twentieth.
+  "--enable-features=NetworkServiceInProcess2",
   `--disable-features=${[
     "AutofillServerCommunication",
     "DropInputEventsWhilePaintHolding",
