@@ -44,6 +44,8 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   private wantsFocus = false;
   private wantsFullScreen = false;
   private hasPainted = false;
+  /** What its page believes, also while nobody sees it. */
+  private pageHasFocus = false;
   private blockers = 0;
   private lastCrashAt = Number.NEGATIVE_INFINITY;
 
@@ -75,7 +77,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     if (this.position) frame.moveTo(...this.position);
     if (this.wantsFullScreen) frame.setState("fullscreen");
     if (this.isVisible) frame.show();
-    if (this.wantsFocus) frame.activate();
+    if (this.wantsFocus) void this.activate(frame);
     page.start();
     this.emit("started-loading");
   }
@@ -107,7 +109,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   focus(): void {
     this.show();
     this.wantsFocus = true;
-    this.surface?.frame.activate();
+    if (this.surface) void this.activate(this.surface.frame);
   }
 
   minimise(): void {
@@ -217,6 +219,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   }
 
   onFocus(hasFocus: boolean): void {
+    this.pageHasFocus = hasFocus;
     if (this.isFocused === hasFocus || !this.isVisible) return;
     this.isFocused = hasFocus;
     this.wantsFocus = hasFocus;
@@ -267,6 +270,16 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     this.owner.onClosed();
     this.emit("closed");
     this.listeners.clear();
+  }
+
+  /**
+   * A new window can have the keyboard for a moment before it is hidden. When the browser misses that it
+   * was lost, it doesn't tell when it comes back.
+   */
+  private async activate(frame: WindowFrame): Promise<void> {
+    frame.activate();
+    const hasKeyboard = await frame.getsKeyboard().catch(ignoreRefusal);
+    if (hasKeyboard && this.pageHasFocus && this.surface?.frame === frame) this.onFocus(true);
   }
 
   private emit(event: WindowEvent): void {

@@ -75,6 +75,17 @@ export class WindowFrame {
     });
   }
 
+  /** Waits for what `activate` has asked for. A window manager can refuse it. */
+  async getsKeyboard(): Promise<boolean> {
+    await this.last;
+    const system = await this.system;
+    for (let tries = 0; system && tries < 50; tries++) {
+      if (await system.hasKeyboard()) return true;
+      await wait(20);
+    }
+    return false;
+  }
+
   /**
    * Under some window managers the browser misses that a window which was minimised has the keyboard
    * again, and the person types in vain.

@@ -125,10 +125,22 @@ function runDialog(
   program: (page: DialogPage, create: typeof createElement) => void,
   create: typeof createElement,
 ): void {
+  // A browser that misses how a key is let go takes the next press of it for a repetition. So the dialog
+  // stays until then.
+  let isKeyDown = false;
+  let leave: (() => void) | undefined;
+  const onKey = ({ type }: Event) => {
+    isKeyDown = type === "keydown";
+    if (!isKeyDown) leave?.();
+  };
+  for (const type of ["keydown", "keyup", "blur"]) window.addEventListener(type, onKey, true);
   const page: DialogPage = {
     question: () => transport.request("question", []),
     show: (height) => void transport.request("show", [height]),
-    answer: (value) => void transport.request("answer", [value]),
+    answer: (value) => {
+      leave ??= () => void transport.request("answer", [value]);
+      if (!isKeyDown) leave();
+    },
     ask: (name, ...args) => transport.request(name, args),
   };
   window.addEventListener("DOMContentLoaded", () => program(page, create));
