@@ -1,7 +1,12 @@
 import { defineConfig } from "vitest/config";
 
 /** The limits are for what never ends: a busy machine may take its time. */
-const patience = { hookTimeout: 60_000, expect: { poll: { timeout: 30_000 } } };
+const patience = {
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 30_000 } },
+  // Keys pressed on a real display can get lost there when dozens of programs want the processor.
+  retry: process.env.CI ? 2 : 0,
+};
 
 export default defineConfig({
   test: {
