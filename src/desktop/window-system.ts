@@ -26,7 +26,7 @@ export interface SystemWindow {
   show(): Promise<void>;
   /** Takes the window off the screen and out of task bars. Its page lives on, and knows that nobody sees it. */
   hide(): Promise<void>;
-  /** Restores the window when it is minimised, brings it forward and gives it the keyboard, if the system allows that. */
+  /** Restores the window when it is minimised, brings it forward and asks for the keyboard, which it has some time later. */
   activate(): Promise<void>;
   hasKeyboard(): Promise<boolean>;
   setAlwaysOnTop(isOnTop: boolean): Promise<void>;

@@ -115,11 +115,7 @@ export function happened(window: ChromiumWindow, event: WindowEvent): Promise<vo
 
 /** Waits until a dialog takes keys. */
 export const openedDialog = ({ shell }: TestShell): Promise<ChromiumWindow> =>
-  waitFor("a dialog", async () => {
-    const dialog = [...shell.dialogs.keys()].find(({ isFocused }) => isFocused);
-    // Its page can know of the focus before keys arrive.
-    return (await dialog?.frame?.getsKeyboard()) ? dialog : undefined;
-  });
+  waitFor("a dialog", () => [...shell.dialogs.keys()].find(({ isFocused }) => isFocused));
 
 /** What an expression gives in the page of a window. */
 export async function evaluate(window: ChromiumWindow, expression: string): Promise<unknown> {

@@ -277,8 +277,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
    * was lost, it doesn't tell when it comes back.
    */
   private async activate(frame: WindowFrame): Promise<void> {
-    frame.activate();
-    const hasKeyboard = await frame.getsKeyboard().catch(ignoreRefusal);
+    const hasKeyboard = await frame.activate();
     if (hasKeyboard && this.pageHasFocus && this.surface?.frame === frame) this.onFocus(true);
   }
 

@@ -207,6 +207,8 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
   // A window is shown when there is something in it, and that shall be the page, not this bar alone.
   let hasPainted = false;
   const showNow = () => {
+    // Put into the page anew, an open menu would close.
+    if (hasPainted) return;
     hasPainted = true;
     place();
   };

@@ -68,22 +68,20 @@ export class WindowFrame {
     });
   }
 
-  activate(): void {
-    this.enqueue(async () => {
-      await (await this.system)?.activate();
+  /** Answers whether the window has the keyboard then. A window manager can refuse it. */
+  async activate(): Promise<boolean> {
+    let hasKeyboard = false;
+    await this.enqueue(async () => {
+      const system = await this.system;
+      await system?.activate();
+      for (let tries = 0; system && tries < 50 && !hasKeyboard; tries++) {
+        await wait(10);
+        hasKeyboard = await system.hasKeyboard();
+      }
+      // Not before: from then on the browser takes it for the window with the keyboard.
       await this.session.send("Page.bringToFront");
     });
-  }
-
-  /** Waits for what `activate` has asked for. A window manager can refuse it. */
-  async getsKeyboard(): Promise<boolean> {
-    await this.last;
-    const system = await this.system;
-    for (let tries = 0; system && tries < 50; tries++) {
-      if (await system.hasKeyboard()) return true;
-      await wait(20);
-    }
-    return false;
+    return hasKeyboard;
   }
 
   /**
@@ -121,9 +119,10 @@ export class WindowFrame {
     return { x: left, y: top, width, height, state: windowState };
   }
 
-  private enqueue(action: () => Promise<void>): void {
+  private enqueue(action: () => Promise<void>): Promise<void> {
     // A refusal means that the window has closed meanwhile, or that its state does not allow it.
     this.last = this.last.then(action).catch(ignoreRefusal);
+    return this.last;
   }
 
   private async setBounds(bounds: Protocol.Browser.Bounds): Promise<void> {

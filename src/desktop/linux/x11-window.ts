@@ -76,11 +76,7 @@ export class X11Window implements SystemWindow {
 
   activate(): Promise<void> {
     const onBehalfOfPerson = 2;
-    return this.do(async () => {
-      this.askManager("_NET_ACTIVE_WINDOW", [onBehalfOfPerson, 0, 0]);
-      // The browser takes a window that it brings forward for the one with the keyboard, whether or not it has it yet.
-      for (let tries = 0; tries < 50 && !(await this.hasKeyboard()); tries++) await wait(10);
-    });
+    return this.do(() => this.askManager("_NET_ACTIVE_WINDOW", [onBehalfOfPerson, 0, 0]));
   }
 
   async hasKeyboard(): Promise<boolean> {
