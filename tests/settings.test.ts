@@ -1,4 +1,4 @@
-import { chromium, type Page } from "playwright-core";
+import { chromium, type Locator, type Page } from "playwright-core";
 import { expect } from "vitest";
 import { findBrowser } from "../src/desktop/chromium/find-browser.ts";
 import type { Gateway } from "../tools/gateway/gateway.ts";
@@ -60,6 +60,40 @@ test("a setting is found, changed and left with the keyboard alone", async ({ ap
   await keyboard.press("Escape");
   await settings.waitFor({ state: "detached" });
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toMatch(/^Account menu/);
+});
+
+test("a search shows all that it finds, from the beginning, and keeps the rows that it still finds", async ({
+  application,
+  gateway,
+}) => {
+  const settings = await openSettings(application.page, gateway);
+  const search = settings.getByRole("textbox", { name: "Search settings" });
+  await search.fill("e");
+  const last = settings.getByRole("button", { name: "Reset", exact: true });
+  await last.scrollIntoViewIfNeeded();
+  const drawn = await last.elementHandle();
+
+  await search.fill("et");
+  expect(await drawn?.evaluate((element) => element.isConnected)).toBe(true);
+  const topOf = async (element: Locator) => (await element.boundingBox())?.y ?? Number.NaN;
+  const first = settings.getByRole("heading", { name: "Account & Plan" });
+  expect(await topOf(first)).toBeGreaterThan(await topOf(settings));
+});
+
+test.for([
+  { who: "an administrator", isAdmin: true, fields: 1 },
+  { who: "nobody else", isAdmin: false, fields: 0 },
+])("$who finds the server's address by searching", async ({ isAdmin, fields }, { application, gateway }) => {
+  gateway.service.account.is_admin = isAdmin;
+  const settings = await openSettings(application.page, gateway);
+  await settings.getByRole("tab", { name: "API & Connection" }).click();
+  await settings.getByText("Tavrino platform").waitFor();
+  const address = settings.getByRole("textbox", { name: "Server address" });
+  const toggle = settings.getByRole("button", { name: "Advanced connection settings" });
+  expect([await address.count(), await toggle.count()]).toEqual([0, fields]);
+
+  await settings.getByRole("textbox", { name: "Search settings" }).fill("address");
+  expect([await address.count(), await toggle.count()]).toEqual([fields, 0]);
 });
 
 test("an administrator keeps several connections", async ({ application, gateway }) => {

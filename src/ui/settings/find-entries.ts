@@ -17,24 +17,20 @@ export const gatherEntries = (
     .filter(({ entries }) => entries.length > 0)
     .map(({ section, entries }) => ({ section, entries: entries.filter(({ node }) => node !== null) }));
 
-/** Every section with the rows that hold the words, also those without any. */
+/**
+ * Every section with the rows that hold the words, also those without any. With nothing to search for, the
+ * rows are those of the section itself.
+ */
 export function findEntries(sections: readonly SectionEntries[], query: string): readonly SectionEntries[] {
   const wanted = foldSearchText(query.trim());
-  return sections.map(({ section, entries }) => ({
-    section,
-    entries: entries.filter((entry) => searchText(entry).includes(wanted)),
-  }));
+  const isFound = (entry: SettingsEntry) =>
+    isSearch(query)
+      ? entry.onlyIn !== "section" && searchText(entry).includes(wanted)
+      : entry.onlyIn !== "search";
+  return sections.map(({ section, entries }) => ({ section, entries: entries.filter(isFound) }));
 }
 
-/** The same sections with no more than `count` rows among them. */
-export function firstEntries(sections: readonly SectionEntries[], count: number): readonly SectionEntries[] {
-  let left = count;
-  return sections.map(({ section, entries }) => {
-    const first = entries.slice(0, left);
-    left -= first.length;
-    return { section, entries: first };
-  });
-}
+export const isSearch = (query: string): boolean => query.trim() !== "";
 
 const searchTexts = new WeakMap<SettingsEntry, string>();
 

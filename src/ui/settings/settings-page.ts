@@ -18,7 +18,6 @@ export interface SettingsFacts {
   readonly settings: PublicSettings;
   readonly models: readonly Model[];
   readonly account: Account | undefined;
-  readonly isSearching: boolean;
   /** An administrator has unfolded the rows about the server. */
   readonly isAdvancedOpen: boolean;
 }
@@ -32,6 +31,8 @@ export interface SettingsEntry {
   readonly keywords?: string;
   /** `node` shows title and description itself. */
   readonly isSelfTitled?: boolean;
+  /** For a row that the search leaves out, or that nothing but the search brings up. */
+  readonly onlyIn?: "section" | "search";
   readonly node: ReactNode;
 }
 

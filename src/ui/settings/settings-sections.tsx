@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useRef, useState } from "react";
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { IconButton } from "../base/button.tsx";
 import { CloseIcon, SearchIcon } from "../base/icons.tsx";
 import { useLocale } from "../base/locale.tsx";
@@ -6,7 +6,7 @@ import { ModalFrame } from "../base/modal.tsx";
 import { Notice } from "../base/notice.tsx";
 import { useStore } from "../base/store.ts";
 import { type ConnectionForm, hasConnectionChanges } from "./connection-form.ts";
-import { findEntries, firstEntries, gatherEntries, type SectionEntries } from "./find-entries.ts";
+import { findEntries, gatherEntries, isSearch, type SectionEntries } from "./find-entries.ts";
 import { settingsPages } from "./pages.ts";
 import type { PreferenceEdits } from "./preference-edits.ts";
 import { ResetPreferences } from "./reset-preferences.tsx";
@@ -16,6 +16,7 @@ import { SettingsContext, type SettingsContextValue } from "./settings-context.t
 import styles from "./settings-dialog.module.css";
 import type { SettingsDialogProps } from "./settings-dialog.tsx";
 import type { SettingsEntry } from "./settings-page.ts";
+import { useRowsInSteps } from "./use-rows-in-steps.ts";
 
 export interface SettingsSectionsProps extends SettingsDialogProps {
   readonly titleId: string;
@@ -33,44 +34,35 @@ export function SettingsSections(props: SettingsSectionsProps) {
   const { account } = props.account;
   const [query, setQuery] = useState("");
   const [requested, setRequested] = useRequestedSection(props.section);
-  const isSearching = query.trim() !== "";
+  const isSearching = isSearch(query);
 
+  // Typing changes neither the rows nor their context, so that it renders no row which is there already.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the texts of the rows follow the language
   const sections = useMemo(
-    () => gatherEntries(settingsPages, { settings, models, account, isSearching, isAdvancedOpen }),
-    [settings, models, account, isSearching, isAdvancedOpen, locale],
+    () => gatherEntries(settingsPages, { settings, models, account, isAdvancedOpen }),
+    [settings, models, account, isAdvancedOpen, locale],
   );
-  const found = useMemo(
-    () => (isSearching ? findEntries(sections, query) : sections),
-    [sections, query, isSearching],
+  const openSection = useCallback(
+    (section: SectionId) => {
+      setQuery("");
+      setRequested(section);
+    },
+    [setRequested],
   );
-  // With each letter, what fills the dialog comes at once, and all that lies below it a moment later.
-  const isAllDrawn = useDeferredValue(query) === query;
-  const current = sections.find(({ section }) => section === requested) ?? sections[0];
-  const results = isAllDrawn ? found : firstEntries(found, 8);
-  const shown = isSearching ? results.filter(({ entries }) => entries.length > 0) : current ? [current] : [];
+  const context = useRowContext(props, openSection);
 
-  const openSection = (section: SectionId) => {
-    setQuery("");
-    setRequested(section);
-  };
+  const found = findEntries(sections, query);
+  const current = found.find(({ section }) => section === requested) ?? found[0];
+  const content = useRef<HTMLDivElement>(null);
+  const results = useRowsInSteps(isSearching ? found : [], content);
+  const shown = isSearching ? results : current ? [current] : [];
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other rows are read from their beginning
+  useLayoutEffect(() => void content.current?.scrollTo(0, 0), [query.trim(), current?.section]);
+
   const close = () => {
     const isRecordingKeys = document.querySelector('[data-shortcut-recording="true"]') !== null;
     if (!isRecordingKeys && leaveField(edits)) host.close();
-  };
-  const context: SettingsContextValue = {
-    ...edits,
-    connection,
-    models,
-    account: props.account,
-    refreshAccount: host.refreshAccount,
-    toast: host.toast,
-    openSection,
-    take: host.settingsChanged,
-    connectionChanged(changed) {
-      connection.reset(changed);
-      host.connectionChanged(changed);
-    },
   };
 
   return (
@@ -94,7 +86,7 @@ export function SettingsSections(props: SettingsSectionsProps) {
               <CloseIcon />
             </IconButton>
           </header>
-          <div key={isSearching ? "found" : current?.section} className={styles.content}>
+          <div ref={content} className={styles.content}>
             {shown.length === 0 && (
               <p role="status" className={styles.empty}>
                 {t("settings.search.noMatches", { query })}
@@ -110,6 +102,29 @@ export function SettingsSections(props: SettingsSectionsProps) {
         </div>
       </ModalFrame>
     </SettingsContext>
+  );
+}
+
+function useRowContext(
+  { host, edits, connection, models, account }: SettingsSectionsProps,
+  openSection: (section: SectionId) => void,
+): SettingsContextValue {
+  return useMemo(
+    () => ({
+      ...edits,
+      connection,
+      models,
+      account,
+      refreshAccount: host.refreshAccount,
+      toast: host.toast,
+      openSection,
+      take: host.settingsChanged,
+      connectionChanged(changed) {
+        connection.reset(changed);
+        host.connectionChanged(changed);
+      },
+    }),
+    [host, edits, connection, models, account, openSection],
   );
 }
 

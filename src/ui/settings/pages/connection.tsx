@@ -12,7 +12,7 @@ import { WebButton } from "../web-button.tsx";
 
 export const page: SettingsPage = {
   section: "connection",
-  entries({ settings, account, isSearching, isAdvancedOpen }) {
+  entries({ settings, account, isAdvancedOpen }) {
     // The server is a matter of those who run it. Everybody else signs in and never needs its address.
     const isAdmin = account?.isAdmin === true;
     return [
@@ -26,17 +26,7 @@ export const page: SettingsPage = {
           <WebButton path="/dashboard/usage">{translate("settings.api.keys.usage")}</WebButton>
         </>,
       ),
-      ...(isAdmin && !isSearching
-        ? [
-            {
-              id: "advanced-connection",
-              title: translate("settings.connection.advanced.title"),
-              isSelfTitled: true,
-              node: <AdvancedToggle />,
-            },
-          ]
-        : []),
-      ...(isAdmin && (isSearching || isAdvancedOpen) ? serverEntries() : []),
+      ...(isAdmin ? advancedEntries(isAdvancedOpen) : []),
     ];
   },
 };
@@ -48,6 +38,18 @@ const keychainWarning = (): SettingsEntry => ({
   isSelfTitled: true,
   node: <Notice tone="warning">{translate("settings.connection.keychainWarn.body")}</Notice>,
 });
+
+/** The search finds them also while they are folded away. */
+const advancedEntries = (isOpen: boolean): readonly SettingsEntry[] => [
+  {
+    id: "advanced-connection",
+    title: translate("settings.connection.advanced.title"),
+    isSelfTitled: true,
+    onlyIn: "section",
+    node: <AdvancedToggle />,
+  },
+  ...serverEntries().map((entry): SettingsEntry => (isOpen ? entry : { ...entry, onlyIn: "search" })),
+];
 
 const serverEntries = (): readonly SettingsEntry[] => [
   { id: "gateway", ...entryTexts("settings.connection.gateway"), node: <GatewayField /> },
