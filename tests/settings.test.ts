@@ -96,6 +96,23 @@ test.for([
   expect([await address.count(), await toggle.count()]).toEqual([fields, 0]);
 });
 
+test("news of the account leaves alone what is typed into an open list", async ({ application, gateway }) => {
+  const { page } = application;
+  gateway.service.account.is_admin = false;
+  const settings = await openSettings(page, gateway);
+  await settings.getByRole("tab", { name: "Appearance" }).click();
+  await settings.getByRole("button", { name: /language/i }).click();
+  await settings.getByRole("combobox").fill("engl");
+
+  gateway.service.account.is_admin = true;
+  await page.evaluate(() => window.orvane.getAccount());
+  await page
+    .getByRole("button", { name: /^Account menu/ })
+    .getByText("Admin")
+    .waitFor();
+  expect(await settings.getByRole("combobox").inputValue()).toBe("engl");
+});
+
 test("an administrator keeps several connections", async ({ application, gateway }) => {
   gateway.service.account.is_admin = true;
   const settings = await openSettings(application.page, gateway);

@@ -99,17 +99,16 @@ function DropdownList({ value, options, onChange, label, searchable, footer, ...
   const side = useFlipHorizontal(popover, true, rest.align);
   const direction = useFlipVertical(popover, true, rest.direction);
 
+  // Callers make their list anew with each render. Only other values in it are a reason to begin again.
+  const values = options.map((option) => option.value).join("\n");
+  const selectedRow = options.findIndex((option) => option.value === value);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     setQuery("");
-    setActive(
-      Math.max(
-        0,
-        options.findIndex((option) => option.value === value),
-      ),
-    );
+    setActive(Math.max(0, selectedRow));
     const frame = requestAnimationFrame(() => focusTarget.current?.focus());
     return () => cancelAnimationFrame(frame);
-  }, [options, value]);
+  }, [values, selectedRow]);
 
   useEffect(() => {
     popover.current?.querySelector(`[data-index="${active}"]`)?.scrollIntoView({ block: "nearest" });
