@@ -23,6 +23,11 @@ test("a person is greeted, signs in with their browser, and finds their account 
   const greeting = page.getByRole("dialog", { name: "Welcome to Tavrino" });
   await greeting.getByRole("button", { name: "Other ways to connect" }).click();
   await greeting.getByRole("textbox", { name: "Server" }).fill(gateway.url);
+  const key = greeting.getByLabel("Tavrino API key");
+  await key.fill("mistyped");
+  await key.press("Enter");
+  await greeting.getByRole("alert").waitFor();
+  await expect.poll(() => key.evaluate((field) => field === document.activeElement)).toBe(true);
   await greeting.getByRole("button", { name: "Sign in", exact: true }).click();
 
   const address = await application.openedAddress();
@@ -94,6 +99,25 @@ test.for([
 
   await settings.getByRole("textbox", { name: "Search settings" }).fill("address");
   expect([await address.count(), await toggle.count()]).toEqual([fields, 0]);
+});
+
+test("an address can be saved where the search has found its field", async ({ application, gateway }) => {
+  const { page } = application;
+  gateway.service.account.is_admin = true;
+  const settings = await openSettings(page, gateway);
+  const search = settings.getByRole("textbox", { name: "Search settings" });
+  const address = settings.getByRole("textbox", { name: "Server address" });
+  await search.fill("server");
+  await address.fill(`${gateway.url}/elsewhere`);
+  await address.press("Enter");
+  await settings.getByRole("alert").waitFor();
+
+  await search.fill("theme");
+  await settings.getByText("You have unsaved changes in Connection settings.").waitFor();
+  await search.fill("server");
+  await address.fill(gateway.url);
+  await address.press("Enter");
+  await settings.getByText("Connection verified and saved.").waitFor();
 });
 
 test("news of the account leaves alone what is typed into an open list", async ({ application, gateway }) => {

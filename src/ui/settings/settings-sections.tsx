@@ -3,9 +3,9 @@ import { IconButton } from "../base/button.tsx";
 import { CloseIcon, SearchIcon } from "../base/icons.tsx";
 import { useLocale } from "../base/locale.tsx";
 import { ModalFrame } from "../base/modal.tsx";
-import { Notice } from "../base/notice.tsx";
 import { useStore } from "../base/store.ts";
-import { type ConnectionForm, hasConnectionChanges } from "./connection-form.ts";
+import { UnsavedConnection } from "./connection/unsaved-connection.tsx";
+import type { ConnectionForm } from "./connection-form.ts";
 import { findEntries, gatherEntries, isSearch, type SectionEntries } from "./find-entries.ts";
 import { settingsPages } from "./pages.ts";
 import type { PreferenceEdits } from "./preference-edits.ts";
@@ -95,9 +95,7 @@ export function SettingsSections(props: SettingsSectionsProps) {
             {shown.map((group) => (
               <SectionRows key={group.section} {...group} hasHeading={isSearching} />
             ))}
-            {!shown.some(({ section }) => section === "connection") && (
-              <UnsavedConnection form={connection} gatewayUrl={settings.gatewayUrl} />
-            )}
+            <UnsavedConnection sections={isSearching ? found : shown} />
           </div>
         </div>
       </ModalFrame>
@@ -219,16 +217,4 @@ function Entry({ title, description, isSelfTitled, node }: SettingsEntry) {
       {node}
     </div>
   );
-}
-
-function UnsavedConnection({
-  form,
-  gatewayUrl,
-}: {
-  readonly form: ConnectionForm;
-  readonly gatewayUrl: string;
-}) {
-  const { t } = useLocale();
-  const isUnsaved = useStore(form.store, (state) => hasConnectionChanges(state, { gatewayUrl }));
-  return isUnsaved ? <Notice tone="warning">{t("settings.connection.unsavedBanner")}</Notice> : null;
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useState } from "react";
+import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { BrandMark } from "../base/brand-mark.tsx";
 import { Button } from "../base/button.tsx";
 import { hostOf } from "../base/host-of.ts";
@@ -111,6 +111,11 @@ function KeyFields({ form }: Pick<SignInScreenProps, "form">) {
   const [isKeyShown, setIsKeyShown] = useState(false);
   const isSaving = saving === "saving";
   const isBusy = isSaving || waitingFor !== null;
+  const keyField = useRef<HTMLInputElement>(null);
+  // The fields are disabled while a key is tried, which leaves the focus to the page.
+  useEffect(() => {
+    if (saving === "error" && document.activeElement === document.body) keyField.current?.focus();
+  }, [saving]);
   return (
     <div className={styles.fields}>
       <Field label={t("settings.signIn.server")}>
@@ -130,6 +135,7 @@ function KeyFields({ form }: Pick<SignInScreenProps, "form">) {
         {(id) => (
           <div className={styles.key}>
             <TextField
+              ref={keyField}
               id={id}
               type={isKeyShown ? "text" : "password"}
               value={apiKey}
