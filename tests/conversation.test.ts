@@ -233,6 +233,8 @@ test("who has read further up sees what comes of a new message", async ({
   gateway.answer({ text }, { text: "Here is more." });
   await startTask(page, "Write a lot first");
   await page.getByRole("article").getByText("Line 79").hover();
+  // Until the run has ended, a message would only be queued.
+  await page.getByRole("button", { name: "Stop", exact: true }).waitFor({ state: "detached" });
   await page.mouse.wheel(0, -1500);
   await page.getByRole("button", { name: "Jump to latest" }).waitFor();
   await messageBox(page).fill("More");
