@@ -6,7 +6,7 @@ test.each([
   ["/etc/hosts", "hosts"],
   ["/single", "/single"],
   ["fix /tmp/a/b", "fix /tmp/a/b"],
-  ["/work/code/app fix the login", "app fix the login"],
+  ["/srv/code/app fix the login", "app fix the login"],
   ["$HOME/a/b.txt\nexplain", "b.txt\nexplain"],
   ["/a/b/", "/a/b/"],
   ["/", "/"],
