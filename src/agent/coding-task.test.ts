@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { isProcessAlive } from "../shared/node/is-process-alive.ts";
 import { contentsOf, openGateway, openRuntime } from "./testing/open-runtime.ts";
+import { folderWith } from "./testing/test-folder.ts";
 import { createBuiltInTools } from "./tools/built-in-tools.ts";
-import { folderWith } from "./tools/test-folder.ts";
 
 const patch = `*** Begin Patch
 *** Update File: sum.js

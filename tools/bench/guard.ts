@@ -1,5 +1,5 @@
-import { withDisk } from "../../src/main/workspace/guard/disk.ts";
 import { judgeCall } from "../../src/main/workspace/guard/judge-call.ts";
+import { withDisk } from "../../src/main/workspace/guard/paths/disk.ts";
 import { defaultIgnorePatterns } from "../../src/shared/projects/ignore-patterns.ts";
 import type { Measurement } from "../bench.ts";
 import { median } from "./support/median.ts";

@@ -1,9 +1,9 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { folderWith, toolContext } from "../testing/test-folder.ts";
 import { createBuiltInTools } from "./built-in-tools.ts";
 import { CommandExitError, truncateCommandOutput } from "./command-output.ts";
-import { folderWith, toolContext } from "./test-folder.ts";
 import type { ToolExecutors } from "./tool-executors.ts";
 
 type Tools = ReturnType<typeof createBuiltInTools>;

@@ -2,8 +2,8 @@ import { readFile, symlink } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { folderWith } from "../testing/test-folder.ts";
 import { editorExecutor } from "./editor-executor.ts";
-import { folderWith } from "./test-folder.ts";
 
 type Change = Omit<Parameters<typeof editorExecutor>[0], "path">;
 

@@ -1,8 +1,8 @@
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { toolContext } from "../testing/test-folder.ts";
 import { fetchWebContentTool } from "./fetch-web-content.ts";
-import { toolContext } from "./test-folder.ts";
 
 const page = `<!doctype html><html><head><title>The  guide</title><style>p {}</style></head><body>
 <nav><a href="/">Home</a></nav><p>Around it</p>

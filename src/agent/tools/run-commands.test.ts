@@ -2,9 +2,9 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { isProcessAlive } from "../../shared/node/is-process-alive.ts";
+import { folderWith, toolContext } from "../testing/test-folder.ts";
 import type { SessionLife } from "./background-commands.ts";
 import { runCommandsTool } from "./run-commands.ts";
-import { folderWith, toolContext } from "./test-folder.ts";
 
 async function commandTool(session?: SessionLife) {
   const cwd = await folderWith({});

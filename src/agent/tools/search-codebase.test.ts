@@ -1,8 +1,8 @@
 import { mkdir, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
+import { folderWith, toolContext } from "../testing/test-folder.ts";
 import { searchCodebaseTool } from "./search-codebase.ts";
-import { folderWith, toolContext } from "./test-folder.ts";
 
 const files = {
   ".gitignore": "dist\n",

@@ -1,9 +1,9 @@
 import { appendFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { folderWith, toolContext } from "../testing/test-folder.ts";
 import { findSkills } from "./find-skills.ts";
 import { skillsTool } from "./skills.ts";
-import { folderWith, toolContext } from "./test-folder.ts";
 
 test("allowed skills are found, and the later folder's counts", async () => {
   const global = await folderWith({

@@ -8,7 +8,7 @@ import {
 } from "../../shared/settings/preferences.ts";
 import { currentLocale } from "../../shared/texts/translate.ts";
 import { applyLocale, applyPreferences, type PreferenceEffects, stepZoom } from "./apply-preferences.ts";
-import { openTestStore } from "./store/open-test-store.ts";
+import { openTestStore } from "./store/testing/open-test-store.ts";
 
 async function effectsOf(changes: Partial<Preferences>, changed?: readonly PreferenceKey[]) {
   const done: unknown[] = [];

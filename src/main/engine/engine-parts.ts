@@ -7,7 +7,7 @@ import type { AgentMode } from "../../shared/settings/preferences.ts";
 import type { SendMessageRequest, StartThreadRequest } from "../../shared/threads/requests.ts";
 import type { SeedMessage, WorktreeInfo } from "../../shared/threads/thread.ts";
 import type { AppliedRule, AttachmentMeta } from "../../shared/threads/thread-items.ts";
-import type { GuardSource } from "../workspace/guard/rule-guards.ts";
+import type { GuardSource } from "../workspace/guard/checks/rule-guards.ts";
 import type { AgentSession } from "./agent-session.ts";
 import type { LiveThread } from "./live-thread.ts";
 import type { Run } from "./run.ts";

@@ -3,7 +3,7 @@ import type { Handlers } from "../../bridge/operations.ts";
 import type { Desktop } from "../../desktop/desktop.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { AuditLog } from "../engine/approvals/audit-log.ts";
-import type { FileDialogs } from "./file-dialogs.ts";
+import type { FileDialogs } from "./support/file-dialogs.ts";
 
 export const auditHandlers = (
   log: AuditLog,

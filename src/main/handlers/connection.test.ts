@@ -3,8 +3,8 @@ import { Gateway } from "../../../tools/gateway/gateway.ts";
 import type { GatewayAccess } from "../core/gateway/ask-gateway.ts";
 import { fetchAccount } from "../core/gateway/fetch-account.ts";
 import { GatewayModels } from "../core/gateway/gateway-models.ts";
-import { openTestStore } from "../core/store/open-test-store.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
+import { openTestStore } from "../core/store/testing/open-test-store.ts";
 import { connectionHandlers } from "./connection.ts";
 
 let gateway: Gateway;

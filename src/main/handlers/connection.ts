@@ -12,7 +12,7 @@ import { signOutDesktop } from "../core/gateway/sign-out-desktop.ts";
 import type { PolicyClient } from "../core/policy/policy-client.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import { errorMessage } from "../core/wrap-result.ts";
-import { readGatewayUrl, sameOrigin } from "./gateway-address.ts";
+import { readGatewayUrl, sameOrigin } from "./support/gateway-address.ts";
 
 export interface ConnectionServices {
   readonly settings: SettingsStore;

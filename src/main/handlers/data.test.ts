@@ -4,9 +4,9 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { ThreadState } from "../../shared/threads/thread.ts";
 import { folderSize } from "../core/folder-size.ts";
-import { openTestStore } from "../core/store/open-test-store.ts";
-import { exportThreads, fileNameFor } from "./export-threads.ts";
-import { readSettings, writeSettings } from "./transfer-settings.ts";
+import { openTestStore } from "../core/store/testing/open-test-store.ts";
+import { exportThreads, fileNameFor } from "./support/export-threads.ts";
+import { readSettings, writeSettings } from "./support/transfer-settings.ts";
 
 let folder: string;
 beforeEach(async () => {

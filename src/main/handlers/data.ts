@@ -7,9 +7,9 @@ import { translate } from "../../shared/texts/translate.ts";
 import { fileSize, folderSize } from "../core/folder-size.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { Engine } from "../engine/engine.ts";
-import { exportThreads } from "./export-threads.ts";
-import type { FileDialogs } from "./file-dialogs.ts";
-import { type ImportRules, readSettings, writeSettings } from "./transfer-settings.ts";
+import { exportThreads } from "./support/export-threads.ts";
+import type { FileDialogs } from "./support/file-dialogs.ts";
+import { type ImportRules, readSettings, writeSettings } from "./support/transfer-settings.ts";
 
 export interface DataServices {
   readonly settings: SettingsStore;

@@ -6,7 +6,7 @@ import type { FilePreferences } from "../workspace/files/shown-files.ts";
 import { writeProjectFile } from "../workspace/files/write-file.ts";
 import { readFileAtHead } from "../workspace/git/read-file-at-head.ts";
 import { searchProject } from "../workspace/search/search-project.ts";
-import type { KnownFolders } from "./known-folders.ts";
+import type { KnownFolders } from "./support/known-folders.ts";
 
 const maxQueryLength = 200;
 

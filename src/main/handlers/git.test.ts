@@ -1,12 +1,16 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { noRepository } from "../../shared/projects/git-status.ts";
 import type { ThreadSummary } from "../../shared/threads/thread.ts";
-import { plainGit, temporaryFolder, temporaryRepository } from "../workspace/git/temporary-repository.ts";
-import { installStandInGh } from "../workspace/pull-requests/stand-in-gh.ts";
-import type { Confirm } from "./confirm.ts";
+import {
+  plainGit,
+  temporaryFolder,
+  temporaryRepository,
+} from "../workspace/git/testing/temporary-repository.ts";
+import { installStandInGh } from "../workspace/pull-requests/testing/stand-in-gh.ts";
 import { gitHandlers } from "./git.ts";
-import { createKnownFolders } from "./known-folders.ts";
 import { pullRequestHandlers } from "./pull-requests.ts";
+import type { Confirm } from "./support/confirm.ts";
+import { createKnownFolders } from "./support/known-folders.ts";
 
 const gh = await installStandInGh();
 const confirm = vi.fn<Confirm>();

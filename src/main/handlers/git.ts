@@ -11,8 +11,8 @@ import { GitPushError } from "../workspace/git/push-errors.ts";
 import { readStatus } from "../workspace/git/read-status.ts";
 import { repositoryStatus } from "../workspace/git/repository-status.ts";
 import { switchBranch } from "../workspace/git/switch-branch.ts";
-import type { Confirm } from "./confirm.ts";
-import type { KnownFolders } from "./known-folders.ts";
+import type { Confirm } from "./support/confirm.ts";
+import type { KnownFolders } from "./support/known-folders.ts";
 
 export const gitHandlers = (
   { isKnownRoot, requireKnownRoot }: Pick<KnownFolders, "isKnownRoot" | "requireKnownRoot">,

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { HookInput } from "../../shared/settings/hooks.ts";
-import { openTestStore } from "../core/store/open-test-store.ts";
-import type { Question } from "./confirm.ts";
+import { openTestStore } from "../core/store/testing/open-test-store.ts";
 import { hookHandlers } from "./hooks.ts";
+import type { Question } from "./support/confirm.ts";
 
 const hook: HookInput = {
   projectPath: "*",

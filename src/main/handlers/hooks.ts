@@ -4,7 +4,7 @@ import type { HookEntry, HookInput } from "../../shared/settings/hooks.ts";
 import { validateHook } from "../../shared/settings/validate-hook.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
-import { type ApprovalServices, requireAllowed, requireYes } from "./approve-command.ts";
+import { type ApprovalServices, requireAllowed, requireYes } from "./support/approve-command.ts";
 
 export interface HookServices extends ApprovalServices {
   readonly settings: SettingsStore;

@@ -1,8 +1,8 @@
 import type { Handlers } from "../../bridge/operations.ts";
 import type { Desktop } from "../../desktop/desktop.ts";
 import { translate } from "../../shared/texts/translate.ts";
-import type { KnownFolders } from "./known-folders.ts";
-import { openTarget } from "./open-target.ts";
+import type { KnownFolders } from "./support/known-folders.ts";
+import { openTarget } from "./support/open-target.ts";
 
 export const openingHandlers = (
   desktop: Pick<Desktop, "openAddress" | "openPath" | "revealPath" | "facts">,

@@ -2,12 +2,12 @@ import { mkdir, mkdtemp, realpath, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { StandInDesktop } from "../../desktop/stand-in.ts";
-import { openTestStore } from "../core/store/open-test-store.ts";
-import { writeFiles } from "../workspace/git/temporary-repository.ts";
-import { createConfirm } from "./confirm.ts";
-import { createFileDialogs } from "./file-dialogs.ts";
+import { StandInDesktop } from "../../desktop/testing/stand-in.ts";
+import { openTestStore } from "../core/store/testing/open-test-store.ts";
+import { writeFiles } from "../workspace/git/testing/temporary-repository.ts";
 import { projectHandlers } from "./projects.ts";
+import { createConfirm } from "./support/confirm.ts";
+import { createFileDialogs } from "./support/file-dialogs.ts";
 
 async function openProjects({ isRunning = false } = {}) {
   const folder = await realpath(await mkdtemp(join(tmpdir(), "projects-")));

@@ -9,9 +9,9 @@ import { findInstructions } from "../workspace/files/find-instructions.ts";
 import { suggestChecks } from "../workspace/files/suggest-checks.ts";
 import { ensureRepository } from "../workspace/git/first-commit.ts";
 import { hasCommits, isWorkTree } from "../workspace/git/run-git.ts";
-import type { Confirm } from "./confirm.ts";
-import { type ProjectPicker, pickProjectFolder } from "./pick-project-folder.ts";
-import { saveEnvironment, saveLintLoop } from "./project-commands.ts";
+import type { Confirm } from "./support/confirm.ts";
+import { type ProjectPicker, pickProjectFolder } from "./support/pick-project-folder.ts";
+import { saveEnvironment, saveLintLoop } from "./support/project-commands.ts";
 
 export interface ProjectServices extends ProjectPicker {
   readonly settings: SettingsStore;

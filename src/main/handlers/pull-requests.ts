@@ -5,8 +5,8 @@ import { createPullRequest } from "../workspace/pull-requests/create-pull-reques
 import { mergePullRequest } from "../workspace/pull-requests/merge-pull-request.ts";
 import { pullRequestComments } from "../workspace/pull-requests/pull-request-comments.ts";
 import { pullRequestStatus } from "../workspace/pull-requests/pull-request-status.ts";
-import type { Confirm } from "./confirm.ts";
-import type { KnownFolders } from "./known-folders.ts";
+import type { Confirm } from "./support/confirm.ts";
+import type { KnownFolders } from "./support/known-folders.ts";
 
 export const pullRequestHandlers = (
   engine: Pick<Engine, "listThreads" | "setThreadPr">,

@@ -5,7 +5,7 @@ import { loadReview } from "../workspace/git/load-review.ts";
 import { findProjectEntry } from "../workspace/git/project-entry.ts";
 import { type ShownHunk, stageOrRevertAll, stageOrRevertHunk } from "../workspace/git/settle-review.ts";
 import { workingTreeChanges } from "../workspace/git/working-tree-changes.ts";
-import type { KnownFolders } from "./known-folders.ts";
+import type { KnownFolders } from "./support/known-folders.ts";
 
 const maxRemembered = 20;
 

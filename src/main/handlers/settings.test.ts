@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestStore } from "../core/store/open-test-store.ts";
+import { openTestStore } from "../core/store/testing/open-test-store.ts";
 import { settingsHandlers } from "./settings.ts";
 
 test.each([

@@ -3,7 +3,7 @@ import { isRecord } from "../../shared/is-record.ts";
 import { dropLockedPrefs } from "../../shared/settings/policy.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
-import { type Confirm, confirmFullAccess } from "./confirm.ts";
+import { type Confirm, confirmFullAccess } from "./support/confirm.ts";
 
 /** Preferences and profiles. Every answer is the settings as they are now. */
 export const settingsHandlers = (settings: SettingsStore, confirm: Confirm): Handlers<"settings"> => ({

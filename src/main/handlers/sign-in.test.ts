@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Gateway } from "../../../tools/gateway/gateway.ts";
 import { GatewayModels } from "../core/gateway/gateway-models.ts";
 import { BrowserSignIn, type BrowserSignInOptions } from "../core/sign-in/browser-sign-in.ts";
-import { openTestStore } from "../core/store/open-test-store.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
+import { openTestStore } from "../core/store/testing/open-test-store.ts";
 import { signInHandlers } from "./sign-in.ts";
 
 const tokenPath = "/api/auth/desktop/token";

@@ -6,7 +6,7 @@ import type { GatewayModels } from "../core/gateway/gateway-models.ts";
 import type { BrowserSignIn } from "../core/sign-in/browser-sign-in.ts";
 import { isSignUpOpen } from "../core/sign-in/is-sign-up-open.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
-import { readGatewayUrl } from "./gateway-address.ts";
+import { readGatewayUrl } from "./support/gateway-address.ts";
 
 export interface SignInServices {
   readonly settings: SettingsStore;

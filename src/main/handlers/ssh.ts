@@ -7,7 +7,7 @@ import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { Engine } from "../engine/engine.ts";
 import { isInvalidRemotePath } from "../workspace/ssh/ssh-arguments.ts";
 import type { SshRemote } from "../workspace/ssh/ssh-remote.ts";
-import type { FileDialogs } from "./file-dialogs.ts";
+import type { FileDialogs } from "./support/file-dialogs.ts";
 
 export interface SshServices {
   readonly settings: SettingsStore;

@@ -1,6 +1,6 @@
 import type { Handlers } from "../../bridge/operations.ts";
 import type { Engine } from "../engine/engine.ts";
-import type { KnownFolders } from "./known-folders.ts";
+import type { KnownFolders } from "./support/known-folders.ts";
 
 export const suggestionHandlers = (
   engine: Pick<Engine, "reviewChanges" | "suggestCommitMessage">,

@@ -1,6 +1,6 @@
 import type { Handlers } from "../../bridge/operations.ts";
 import type { Terminals } from "../workspace/terminals/terminals.ts";
-import type { KnownFolders } from "./known-folders.ts";
+import type { KnownFolders } from "./support/known-folders.ts";
 
 export const terminalHandlers = (
   terminals: Terminals,

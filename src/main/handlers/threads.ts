@@ -2,8 +2,8 @@ import type { Handlers } from "../../bridge/operations.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { Engine } from "../engine/engine.ts";
-import type { AttachmentRules } from "./attachable-paths.ts";
-import { assertUnlocked, readParts, readTask } from "./task-request.ts";
+import type { AttachmentRules } from "./support/attachable-paths.ts";
+import { assertUnlocked, readParts, readTask } from "./support/task-request.ts";
 
 export interface ThreadServices {
   readonly engine: Engine;

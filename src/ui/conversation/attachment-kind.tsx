@@ -8,7 +8,7 @@ import {
   ImageIcon,
   PdfIcon,
   VideoIcon,
-} from "../base/icons.tsx";
+} from "../base/controls/icons.tsx";
 
 const icons: Readonly<Record<AttachmentKind, Icon>> = {
   image: ImageIcon,

@@ -3,7 +3,7 @@ import type { Orvane } from "../../bridge/orvane.ts";
 import type { ConnectionTest } from "../../shared/account/connection.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import { translate } from "../../shared/texts/translate.ts";
-import { createStore, type Store } from "../base/store.ts";
+import { createStore, type Store } from "../base/state/store.ts";
 
 export interface ConnectionState {
   /** As typed. */

@@ -1,4 +1,4 @@
-import { foldSearchText } from "../base/fold-search-text.ts";
+import { foldSearchText } from "../base/format/fold-search-text.ts";
 import type { SectionId } from "./sections.ts";
 import type { SettingsEntry, SettingsFacts, SettingsPage } from "./settings-page.ts";
 

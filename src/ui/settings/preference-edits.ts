@@ -1,6 +1,6 @@
 import type { PreferenceKey, Preferences } from "../../shared/settings/preferences.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
-import { createStore, type Store } from "../base/store.ts";
+import { createStore, type Store } from "../base/state/store.ts";
 
 export type SaveStatus = "saving" | "saved" | "error";
 export type PreferencePatch = Partial<Preferences>;

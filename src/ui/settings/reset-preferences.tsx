@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { defaultPreferences } from "../../shared/settings/preferences.ts";
-import { Button } from "../base/button.tsx";
-import { ConfirmDialog } from "../base/confirm-dialog.tsx";
-import { UndoIcon } from "../base/icons.tsx";
-import { useLocale } from "../base/locale.tsx";
+import { Button } from "../base/controls/button.tsx";
+import { ConfirmDialog } from "../base/controls/confirm-dialog.tsx";
+import { UndoIcon } from "../base/controls/icons.tsx";
+import { useLocale } from "../base/state/locale.tsx";
 import { useEdits, useSettings } from "./settings-context.ts";
 import styles from "./settings-dialog.module.css";
 

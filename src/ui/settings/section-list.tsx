@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from "react";
-import { useLocale } from "../base/locale.tsx";
-import { CountBadge } from "../base/marks.tsx";
+import { CountBadge } from "../base/controls/marks.tsx";
+import { useLocale } from "../base/state/locale.tsx";
 import type { SectionEntries } from "./find-entries.ts";
 import { type SectionId, sectionIcons } from "./sections.ts";
 import styles from "./settings-dialog.module.css";

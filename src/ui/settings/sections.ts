@@ -18,7 +18,7 @@ import {
   SparkIcon,
   TerminalIcon,
   UserIcon,
-} from "../base/icons.tsx";
+} from "../base/controls/icons.tsx";
 
 /** In the order of the list. A section is there as soon as a page has rows for it. */
 export const sectionIcons = {

@@ -2,7 +2,7 @@ import { createContext, useContext } from "react";
 import type { Account } from "../../shared/account/account.ts";
 import type { Model } from "../../shared/account/models.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
-import { useStore } from "../base/store.ts";
+import { useStore } from "../base/state/store.ts";
 import type { ConnectionForm } from "./connection-form.ts";
 import type { EditsState, PreferenceEdits } from "./preference-edits.ts";
 import type { SectionId } from "./sections.ts";

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Model } from "../../shared/account/models.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
-import { ModalFrame } from "../base/modal.tsx";
+import { ModalFrame } from "../base/controls/modal.tsx";
 import { createConnectionForm } from "./connection-form.ts";
 import { createPreferenceEdits } from "./preference-edits.ts";
 import type { AccountState, SettingsContextValue } from "./settings-context.ts";

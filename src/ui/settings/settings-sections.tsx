@@ -1,9 +1,9 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { IconButton } from "../base/button.tsx";
-import { CloseIcon, SearchIcon } from "../base/icons.tsx";
-import { useLocale } from "../base/locale.tsx";
-import { ModalFrame } from "../base/modal.tsx";
-import { useStore } from "../base/store.ts";
+import { IconButton } from "../base/controls/button.tsx";
+import { CloseIcon, SearchIcon } from "../base/controls/icons.tsx";
+import { ModalFrame } from "../base/controls/modal.tsx";
+import { useLocale } from "../base/state/locale.tsx";
+import { useStore } from "../base/state/store.ts";
 import { UnsavedConnection } from "./connection/unsaved-connection.tsx";
 import type { ConnectionForm } from "./connection-form.ts";
 import { findEntries, gatherEntries, isSearch, type SectionEntries } from "./find-entries.ts";

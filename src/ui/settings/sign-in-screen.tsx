@@ -1,12 +1,12 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
-import { BrandMark } from "../base/brand-mark.tsx";
-import { Button } from "../base/button.tsx";
-import { hostOf } from "../base/host-of.ts";
-import { useLocale } from "../base/locale.tsx";
-import { Notice } from "../base/notice.tsx";
-import { Spinner } from "../base/spinner.tsx";
-import { useStore } from "../base/store.ts";
-import { TextField } from "../base/text-field.tsx";
+import { BrandMark } from "../base/controls/brand-mark.tsx";
+import { Button } from "../base/controls/button.tsx";
+import { Notice } from "../base/controls/notice.tsx";
+import { Spinner } from "../base/controls/spinner.tsx";
+import { TextField } from "../base/controls/text-field.tsx";
+import { hostOf } from "../base/format/host-of.ts";
+import { useLocale } from "../base/state/locale.tsx";
+import { useStore } from "../base/state/store.ts";
 import type { ConnectionForm } from "./connection-form.ts";
 import styles from "./sign-in-screen.module.css";
 

@@ -1,4 +1,4 @@
-import { Button, type ButtonProps } from "../base/button.tsx";
+import { Button, type ButtonProps } from "../base/controls/button.tsx";
 import { openGatewayPage } from "../base/web-pages.ts";
 import { useSetting } from "./settings-context.ts";
 

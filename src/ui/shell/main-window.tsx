@@ -1,7 +1,7 @@
 import { useEffect } from "react";
-import { applyAppearance, onColorSchemeChange } from "../base/appearance.ts";
-import { LocaleProvider } from "../base/locale.tsx";
-import { useStore } from "../base/store.ts";
+import { applyAppearance, onColorSchemeChange } from "../base/state/appearance.ts";
+import { LocaleProvider } from "../base/state/locale.tsx";
+import { useStore } from "../base/state/store.ts";
 import { WindowBanners } from "./banners/window-banners.tsx";
 import { FullAccessDialog } from "./dialogs/full-access-dialog.tsx";
 import { SuggestedInstructions } from "./dialogs/suggested-instructions.tsx";

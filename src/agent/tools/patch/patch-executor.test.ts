@@ -1,7 +1,7 @@
 import { chmod, link, readdir, readFile, readlink, stat, symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { folderWith } from "../test-folder.ts";
+import { folderWith } from "../../testing/test-folder.ts";
 import { patchExecutor } from "./patch-executor.ts";
 
 const patch = (...lines: string[]) => ["*** Begin Patch", ...lines, "*** End Patch"].join("\n");

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { Gateway } from "../../../../tools/gateway/gateway.ts";
 import type { UpdateMessage } from "../../../bridge/updates.ts";
-import { openTestStore } from "../store/open-test-store.ts";
 import type { SettingsStore } from "../store/settings-store.ts";
+import { openTestStore } from "../store/testing/open-test-store.ts";
 import { AccountMonitor } from "./account-monitor.ts";
 import { announceAlerts } from "./announce-alerts.ts";
 import { findAllowanceProblem } from "./find-allowance-problem.ts";

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { openTestStore } from "../store/open-test-store.ts";
+import { openTestStore } from "../store/testing/open-test-store.ts";
 import { devicePolicyPaths, readDevicePolicy } from "./device-policy.ts";
 import { PolicyClient } from "./policy-client.ts";
 

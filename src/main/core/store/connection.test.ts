@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestStore } from "./open-test-store.ts";
+import { openTestStore } from "./testing/open-test-store.ts";
 
 test("the connection belongs to a profile until its address changes", async () => {
   const store = await openTestStore();

@@ -6,14 +6,14 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { build } from "vite";
 import { expect, test } from "vitest";
-import { openTestStore } from "./open-test-store.ts";
+import { openTestStore } from "./testing/open-test-store.ts";
 
 const processes = 40;
 const storesInEach = 5;
 
 /** Saves settings and a thread in each folder until it is killed. Each state can be told whole by looking at it. */
 const program = `
-  import { openTestStore } from ${JSON.stringify(join(import.meta.dirname, "open-test-store.ts"))};
+  import { openTestStore } from ${JSON.stringify(join(import.meta.dirname, "testing/open-test-store.ts"))};
   const save = async (store, digit) => {
     const text = digit.repeat(5000);
     const items = Array(50).fill({ kind: "user", id: "i", text });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestStore } from "./open-test-store.ts";
+import { openTestStore } from "./testing/open-test-store.ts";
 
 const local = { name: "files", scope: "global", transport: "stdio", command: " npx ", enabled: true };
 const remote = { name: "docs", scope: "global", transport: "http", url: " https://example.org " };

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { emptyPolicy } from "../../../shared/settings/policy.ts";
-import { openTestStore } from "./open-test-store.ts";
+import { openTestStore } from "./testing/open-test-store.ts";
 
 const status = () => ({ fetchedAt: 5, stale: false, device: false });
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestStore } from "./open-test-store.ts";
+import { openTestStore } from "./testing/open-test-store.ts";
 
 test("a project that moved takes along what belongs to it", async () => {
   const store = await openTestStore();

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestStore } from "./open-test-store.ts";
+import { openTestStore } from "./testing/open-test-store.ts";
 
 test("a changed schedule keeps its runs, and its thread as long as it goes on with one", async () => {
   const store = await openTestStore();

@@ -1,7 +1,7 @@
 import { mkdir, readdir, readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { openTestStore } from "./open-test-store.ts";
+import { openTestStore } from "./testing/open-test-store.ts";
 
 const readStored = async (userData: string) =>
   JSON.parse(await readFile(join(userData, "settings.json"), "utf8"));

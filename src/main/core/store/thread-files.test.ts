@@ -4,7 +4,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { emptyThreadStats } from "../../../shared/threads/thread-statistics.ts";
-import { openTestStore } from "./open-test-store.ts";
+import { openTestStore } from "./testing/open-test-store.ts";
 
 const thread = (id: string, updatedAt: number, title = id): ThreadState => ({
   items: [{ kind: "user", id: "i", text: '{"}é'.repeat(5000) }],

@@ -3,8 +3,8 @@ import type { ApprovalAnswer, ApprovalRequest } from "../../../shared/threads/ap
 import type { Broadcast } from "../../core/broadcast.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import type { SystemNotice } from "../../core/system/notices.ts";
+import { toolCallIntents } from "../../workspace/guard/checks/intents.ts";
 import { decidePermission, isCoveredByPlan } from "../../workspace/guard/guard.ts";
-import { toolCallIntents } from "../../workspace/guard/intents.ts";
 import type { PermissionDecision, PermissionOptions } from "../../workspace/guard/permission.ts";
 import { type ApprovalGate, type EngineParts, isLocalAgent } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";

@@ -1,10 +1,10 @@
 import { type McpToolOrigin, mcpApprovalKey } from "../../../shared/settings/mcp-names.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
+import { type Guards, guardsFromTexts } from "../../workspace/guard/checks/rule-guards.ts";
 import { foldersNamedIn } from "../../workspace/guard/guard.ts";
-import { ignorePatternsFor } from "../../workspace/guard/ignore-files.ts";
+import { ignorePatternsFor } from "../../workspace/guard/paths/ignore-files.ts";
 import type { PermissionOptions } from "../../workspace/guard/permission.ts";
-import { type Guards, guardsFromTexts } from "../../workspace/guard/rule-guards.ts";
 import type { EngineParts } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
 

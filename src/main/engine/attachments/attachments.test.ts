@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { SshServer } from "../../../../tests/support/ssh-server.ts";
-import { openTestStore } from "../../core/store/open-test-store.ts";
+import { openTestStore } from "../../core/store/testing/open-test-store.ts";
 import { SshRemote } from "../../workspace/ssh/ssh-remote.ts";
 import { RemoteThreads } from "../remote/remote-threads.ts";
 import { openTestEngine } from "../testing/open-test-engine.ts";

@@ -3,7 +3,7 @@ import { basename, isAbsolute, relative } from "node:path";
 import { isInside } from "../../../shared/node/paths.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { isKeptFromAgents } from "../../workspace/guard/guard.ts";
-import { ignorePatternsFor } from "../../workspace/guard/ignore-files.ts";
+import { ignorePatternsFor } from "../../workspace/guard/paths/ignore-files.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { IngestedAttachments } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";

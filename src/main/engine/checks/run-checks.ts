@@ -1,6 +1,6 @@
 import type { LintLoopConfig } from "../../../shared/projects/project.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { judgeAutomationCommand } from "../../workspace/guard/automation-command.ts";
+import { judgeAutomationCommand } from "../../workspace/guard/commands/automation-command.ts";
 import type { PermissionOptions } from "../../workspace/guard/permission.ts";
 import { runCommandLine } from "../hooks/run-command-line.ts";
 import { type Diagnostic, readDiagnostics } from "./read-diagnostics.ts";

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { isProcessAlive } from "../../../shared/node/is-process-alive.ts";
 import type { HookInput } from "../../../shared/settings/hooks.ts";
-import { plainGit } from "../../workspace/git/temporary-repository.ts";
+import { plainGit } from "../../workspace/git/testing/temporary-repository.ts";
 import { openRepositoryEngine } from "../testing/open-repository-engine.ts";
 import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
 import { runCommandLine } from "./run-command-line.ts";

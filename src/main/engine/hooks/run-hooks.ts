@@ -4,7 +4,7 @@ import type { ToolOutput } from "../../../agent/tool.ts";
 import { editedPaths } from "../../../shared/threads/patch-text.ts";
 import { pathsToRead } from "../../../shared/threads/tool-input.ts";
 import { editTools, readTools, searchTools } from "../../../shared/threads/tool-names.ts";
-import { filterIgnoredResult } from "../../workspace/guard/private-files-in-output.ts";
+import { filterIgnoredResult } from "../../workspace/guard/paths/private-files-in-output.ts";
 import type { AgentSession } from "../agent-session.ts";
 import { type CheckOptions, checkRun } from "../checks/check-run.ts";
 import type { EngineParts, RunHooks } from "../engine-parts.ts";

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Model } from "../../../shared/account/models.ts";
 import { runGitChecked } from "../../workspace/git/run-git.ts";
-import { temporaryRepository } from "../../workspace/git/temporary-repository.ts";
+import { temporaryRepository } from "../../workspace/git/testing/temporary-repository.ts";
 import { openTestEngine } from "../testing/open-test-engine.ts";
 import { parseReviewAnswer } from "./parse-findings.ts";
 

@@ -2,7 +2,7 @@ import { costUsd, formatMoney } from "../../../shared/account/money.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { GatewayAccess } from "../../core/gateway/ask-gateway.ts";
 import { accessInUse } from "../../core/gateway/read-for-connection.ts";
-import { ignorePatternsFor } from "../../workspace/guard/ignore-files.ts";
+import { ignorePatternsFor } from "../../workspace/guard/paths/ignore-files.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { costOfRequest } from "../usage/add-usage.ts";

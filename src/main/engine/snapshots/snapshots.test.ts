@@ -6,7 +6,7 @@ import {
   temporaryFolder,
   temporaryRepository,
   writeFiles,
-} from "../../workspace/git/temporary-repository.ts";
+} from "../../workspace/git/testing/temporary-repository.ts";
 import { Snapshots } from "./snapshots.ts";
 
 async function openSnapshots() {

@@ -2,7 +2,7 @@ import { mkdtemp, rename } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { hasCommits, isWorkTree } from "../../workspace/git/run-git.ts";
-import { temporaryRepository } from "../../workspace/git/temporary-repository.ts";
+import { temporaryRepository } from "../../workspace/git/testing/temporary-repository.ts";
 import { openTestEngine } from "./open-test-engine.ts";
 
 type Options = NonNullable<Parameters<typeof openTestEngine>[0]>;

@@ -7,7 +7,7 @@ import type { Reply } from "../../../../tools/gateway/reply.ts";
 import type { UpdateMessage } from "../../../bridge/updates.ts";
 import type { StartThreadRequest } from "../../../shared/threads/requests.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
-import { openTestStore } from "../../core/store/open-test-store.ts";
+import { openTestStore } from "../../core/store/testing/open-test-store.ts";
 import type { SystemNotice } from "../../core/system/notices.ts";
 import { SshRemote } from "../../workspace/ssh/ssh-remote.ts";
 import { createEngine, type EngineOptions } from "../engine.ts";

@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { AgentTool } from "../../../agent/tool.ts";
 import { defineTool } from "../../../agent/tools/define-tool.ts";
 import { findMoveRefusal } from "../../workspace/guard/guard.ts";
-import { ignorePatternsFor } from "../../workspace/guard/ignore-files.ts";
+import { ignorePatternsFor } from "../../workspace/guard/paths/ignore-files.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { shownLength } from "../runs/tool-output-text.ts";

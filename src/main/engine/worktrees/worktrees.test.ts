@@ -2,7 +2,7 @@ import { access, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
-import { plainGit, writeFiles } from "../../workspace/git/temporary-repository.ts";
+import { plainGit, writeFiles } from "../../workspace/git/testing/temporary-repository.ts";
 import { openRepositoryEngine, writes } from "../testing/open-repository-engine.ts";
 import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
 import { worktreeSlug } from "./thread-worktrees.ts";

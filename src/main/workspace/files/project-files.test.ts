@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { runChild } from "../../../shared/node/run-child.ts";
 import { defaultPreferences } from "../../../shared/settings/preferences.ts";
-import { temporaryFolder, temporaryRepository, writeFiles } from "../git/temporary-repository.ts";
+import { temporaryFolder, temporaryRepository, writeFiles } from "../git/testing/temporary-repository.ts";
 import { listFiles } from "./list-files.ts";
 import { listFolder } from "./list-folder.ts";
 import { readProjectFile } from "./read-file.ts";

@@ -1,7 +1,7 @@
 import { isIgnoredPath } from "../../../shared/projects/ignore-patterns.ts";
 import type { Preferences } from "../../../shared/settings/preferences.ts";
-import { ignorePatternsFor } from "../guard/ignore-files.ts";
-import { privateFilesOf } from "../guard/private-files.ts";
+import { ignorePatternsFor } from "../guard/paths/ignore-files.ts";
+import { privateFilesOf } from "../guard/paths/private-files.ts";
 import { requireFolder } from "./file-errors.ts";
 
 /** What the person has set for looking at files. */

@@ -18,7 +18,12 @@ import { runGit, runGitChecked, runNetworkGit } from "./run-git.ts";
 import { stageOrRevertAll, stageOrRevertHunk } from "./settle-review.ts";
 import { stagedDiffForMessage } from "./staged-diff.ts";
 import { switchBranch } from "./switch-branch.ts";
-import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./temporary-repository.ts";
+import {
+  plainGit,
+  temporaryFolder,
+  temporaryRepository,
+  writeFiles,
+} from "./testing/temporary-repository.ts";
 import { workingTreeChanges } from "./working-tree-changes.ts";
 import { applyWorktreeChanges, createWorktree } from "./worktrees.ts";
 

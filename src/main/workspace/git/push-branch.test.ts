@@ -4,7 +4,12 @@ import { expect, test } from "vitest";
 import { pushCurrentBranch } from "./push-branch.ts";
 import { describePushError } from "./push-errors.ts";
 import { repositoryStatus } from "./repository-status.ts";
-import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./temporary-repository.ts";
+import {
+  plainGit,
+  temporaryFolder,
+  temporaryRepository,
+  writeFiles,
+} from "./testing/temporary-repository.ts";
 
 async function commit(folder: string, message: string): Promise<void> {
   await plainGit(folder, "commit", "--quiet", "--allow-empty", `--message=${message}`);

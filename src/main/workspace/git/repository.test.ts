@@ -7,7 +7,12 @@ import { readFileAtHead } from "./read-file-at-head.ts";
 import { repositoryStatus } from "./repository-status.ts";
 import { stagedDiffForMessage } from "./staged-diff.ts";
 import { switchBranch } from "./switch-branch.ts";
-import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./temporary-repository.ts";
+import {
+  plainGit,
+  temporaryFolder,
+  temporaryRepository,
+  writeFiles,
+} from "./testing/temporary-repository.ts";
 import { workingTreeChanges } from "./working-tree-changes.ts";
 
 test("status and changes of a repository are told, also from a folder inside it", async () => {

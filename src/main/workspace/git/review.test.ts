@@ -4,7 +4,12 @@ import { expect, test } from "vitest";
 import type { ReviewFile } from "../../../shared/projects/changes.ts";
 import { loadReview } from "./load-review.ts";
 import { stageOrRevertAll, stageOrRevertHunk } from "./settle-review.ts";
-import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./temporary-repository.ts";
+import {
+  plainGit,
+  temporaryFolder,
+  temporaryRepository,
+  writeFiles,
+} from "./testing/temporary-repository.ts";
 
 /** Files keep their place in this trash. */
 const trash = (path: string) => rename(path, `${path}.trash`);

@@ -4,7 +4,12 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
 import { stageOrRevertAll } from "./settle-review.ts";
-import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./temporary-repository.ts";
+import {
+  plainGit,
+  temporaryFolder,
+  temporaryRepository,
+  writeFiles,
+} from "./testing/temporary-repository.ts";
 
 test("the person's own programs stay, and take the place of the repository's", async () => {
   const folder = await temporaryRepository();

@@ -2,7 +2,12 @@ import { readFile, rm, symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { noteCommonState } from "./common-state.ts";
-import { plainGit, temporaryFolder, temporaryRepository, writeFiles } from "./temporary-repository.ts";
+import {
+  plainGit,
+  temporaryFolder,
+  temporaryRepository,
+  writeFiles,
+} from "./testing/temporary-repository.ts";
 import { applyWorktreeChanges, changedPathsSince, createWorktree, NothingToApplyError } from "./worktrees.ts";
 
 const numbers = (changes: Readonly<Record<number, string>> = {}) =>

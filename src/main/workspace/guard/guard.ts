@@ -1,15 +1,15 @@
 /** The guard's questions that need a look at the disk. Everything else in this folder is pure. */
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import { hasDangerousGitConfig } from "../git/known-repositories.ts";
-import { isSafeUnderPlan } from "./approved-plan.ts";
-import { type Disk, withDisk } from "./disk.ts";
-import { sensitivePaths } from "./guarded-paths.ts";
+import { isSafeUnderPlan } from "./checks/approved-plan.ts";
 import { judgeCall } from "./judge-call.ts";
-import { moveRefusal } from "./moved-files.ts";
-import { namedPathsFromText } from "./named-folders.ts";
+import { type Disk, withDisk } from "./paths/disk.ts";
+import { sensitivePaths } from "./paths/guarded-paths.ts";
+import { moveRefusal } from "./paths/moved-files.ts";
+import { namedPathsFromText } from "./paths/named-folders.ts";
+import { isPrivate, privateFilesOf } from "./paths/private-files.ts";
 import type { PermissionDecision, PermissionOptions } from "./permission.ts";
 import { placeOf } from "./place.ts";
-import { isPrivate, privateFilesOf } from "./private-files.ts";
 import { toolCall } from "./tool-call.ts";
 
 const judged = <Result>(judge: (disk: Disk) => Result): Promise<Result> =>

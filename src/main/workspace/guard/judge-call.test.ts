@@ -4,8 +4,8 @@ import { dirname, join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
 import { defaultIgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
 import { type AgentMode, agentModes } from "../../../shared/settings/preferences.ts";
-import { withDisk } from "./disk.ts";
 import { judgeCall } from "./judge-call.ts";
+import { withDisk } from "./paths/disk.ts";
 import type { PermissionOptions } from "./permission.ts";
 
 /** The home folder holds the application's data, and in it the working folder of the task. */

@@ -1,7 +1,7 @@
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
-import { commands } from "./check-commands.ts";
-import { computer, openOnComputer } from "./check-computer.ts";
-import { edits } from "./check-edits.ts";
+import { commands } from "./checks/check-commands.ts";
+import { computer, openOnComputer } from "./checks/check-computer.ts";
+import { edits } from "./checks/check-edits.ts";
 import {
   browserActionsAndFetches,
   everythingElse,
@@ -15,7 +15,7 @@ import {
   questionMode,
   reads,
   scripts,
-} from "./checks-by-mode.ts";
+} from "./checks/checks-by-mode.ts";
 import {
   blockedCommands,
   criticalDeletes,
@@ -26,8 +26,8 @@ import {
   personsRules,
   privateFiles,
   protectedData,
-} from "./checks-for-every-mode.ts";
-import type { Disk } from "./disk.ts";
+} from "./checks/checks-for-every-mode.ts";
+import type { Disk } from "./paths/disk.ts";
 import { ask, type PermissionDecision, type PermissionOptions } from "./permission.ts";
 import { placeOf } from "./place.ts";
 import { type Check, toolCall } from "./tool-call.ts";

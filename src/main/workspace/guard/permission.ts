@@ -1,7 +1,7 @@
 import type { McpToolOrigin } from "../../../shared/settings/mcp-names.ts";
 import type { ArgumentsOf, MessageKey, PlainMessageKey } from "../../../shared/texts/message-types.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import type { Guards } from "./rule-guards.ts";
+import type { Guards } from "./checks/rule-guards.ts";
 
 /** What the person, the organisation and the thread say about the calls of an agent. */
 export interface PermissionOptions {

@@ -2,7 +2,7 @@ import { homedir } from "node:os";
 import { isAbsolute, sep } from "node:path";
 import { expandHome, isInside } from "../../../shared/node/paths.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
-import type { Disk } from "./disk.ts";
+import type { Disk } from "./paths/disk.ts";
 
 /** Where a tool call happens. */
 export interface Place {

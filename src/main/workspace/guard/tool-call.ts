@@ -5,11 +5,11 @@ import { commandsOfInput } from "../../../shared/threads/command-lines.ts";
 import { editedPaths } from "../../../shared/threads/patch-text.ts";
 import { pathsToRead } from "../../../shared/threads/tool-input.ts";
 import { commandTools, editTools, readTools, searchTools } from "../../../shared/threads/tool-names.ts";
-import { type LocatedCommand, locatedCommands } from "./located-commands.ts";
-import { type NamedPath, pathsInCommand } from "./paths-in-command.ts";
+import { type NamedPath, pathsInCommand } from "./paths/paths-in-command.ts";
 import type { PermissionDecision, PermissionOptions } from "./permission.ts";
 import { fullPath, type Place } from "./place.ts";
-import { plainForms } from "./plain-forms.ts";
+import { type LocatedCommand, locatedCommands } from "./shell/located-commands.ts";
+import { plainForms } from "./shell/plain-forms.ts";
 
 /** A call with everything that the checks want to know of it. */
 export interface ToolCall {

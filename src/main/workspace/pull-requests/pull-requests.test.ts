@@ -1,12 +1,12 @@
 import { symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { plainGit, temporaryFolder, temporaryRepository } from "../git/temporary-repository.ts";
+import { plainGit, temporaryFolder, temporaryRepository } from "../git/testing/temporary-repository.ts";
 import { createPullRequest } from "./create-pull-request.ts";
 import { mergePullRequest } from "./merge-pull-request.ts";
 import { pullRequestComments } from "./pull-request-comments.ts";
 import { pullRequestStatus } from "./pull-request-status.ts";
-import { installStandInGh } from "./stand-in-gh.ts";
+import { installStandInGh } from "./testing/stand-in-gh.ts";
 
 const gh = await installStandInGh();
 const url = "https://github.com/ada/engine/pull/7";

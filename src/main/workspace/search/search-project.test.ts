@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { defaultPreferences } from "../../../shared/settings/preferences.ts";
 import { readShownFiles } from "../files/shown-files.ts";
-import { temporaryFolder, temporaryRepository, writeFiles } from "../git/temporary-repository.ts";
+import { temporaryFolder, temporaryRepository, writeFiles } from "../git/testing/temporary-repository.ts";
 import { HitCollector, type SearchEngine } from "./hit-collector.ts";
 import { searchFiles } from "./search-files.ts";
 import { searchProject } from "./search-project.ts";

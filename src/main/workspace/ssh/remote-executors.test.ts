@@ -17,7 +17,7 @@ import { SshServer } from "../../../../tests/support/ssh-server.ts";
 import type { ToolExecutors } from "../../../agent/tools/tool-executors.ts";
 import { runChild } from "../../../shared/node/run-child.ts";
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
-import { writeFiles } from "../git/temporary-repository.ts";
+import { writeFiles } from "../git/testing/temporary-repository.ts";
 import { sliceLines } from "./slice-lines.ts";
 import { SshRemote } from "./ssh-remote.ts";
 

@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { IconButton } from "../../base/button.tsx";
-import { CloseIcon, FileIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { CloseIcon, FileIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { AttachmentIcon, attachmentKindLabel, formatFileSize } from "../attachment-kind.tsx";
 import styles from "./attachment-strip.module.css";
 import type { ComposerAttachment } from "./attachments.ts";

@@ -1,8 +1,13 @@
 import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { ChevronDownIcon } from "../../base/icons.tsx";
+import { ChevronDownIcon } from "../../base/controls/icons.tsx";
+import { handleMenuArrowKeys } from "../../base/controls/menu-keys.ts";
+import {
+  clipRectOf,
+  type HorizontalSide,
+  popoverMargin,
+  useFlipHorizontal,
+} from "../../base/controls/placement.ts";
 import { joinClasses } from "../../base/join-classes.ts";
-import { handleMenuArrowKeys } from "../../base/menu-keys.ts";
-import { clipRectOf, type HorizontalSide, popoverMargin, useFlipHorizontal } from "../../base/placement.ts";
 import styles from "./chip-popover.module.css";
 
 export interface ChipPopoverProps {

@@ -9,11 +9,11 @@ import {
 } from "react";
 import type { Model } from "../../../shared/account/models.ts";
 import type { AgentMode, EffortLevel } from "../../../shared/settings/preferences.ts";
-import { ColumnsIcon, LayersIcon, UploadIcon } from "../../base/icons.tsx";
+import { ColumnsIcon, LayersIcon, UploadIcon } from "../../base/controls/icons.tsx";
+import { budgetOptions, modelOptions, noBudget } from "../../base/format/task-options.ts";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { usePreference } from "../../base/preferences.ts";
-import { budgetOptions, modelOptions, noBudget } from "../../base/task-options.ts";
+import { useLocale } from "../../base/state/locale.tsx";
+import { usePreference } from "../../base/state/preferences.ts";
 import { approvalKeyArea } from "../approval-key.ts";
 import { AttachmentStrip } from "./attachment-strip.tsx";
 import styles from "./composer.module.css";

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
-import { LayersIcon, MonitorIcon, ServerIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { focusFirstMenuItem } from "../../base/menu-keys.ts";
+import { LayersIcon, MonitorIcon, ServerIcon } from "../../base/controls/icons.tsx";
+import { focusFirstMenuItem } from "../../base/controls/menu-keys.ts";
+import { useLocale } from "../../base/state/locale.tsx";
 import { ChipPopover } from "./chip-popover.tsx";
 import styles from "./environment-picker.module.css";
 import { MenuHeading, MenuNote, MenuRow, MenuSeparator } from "./menu-rows.tsx";

@@ -1,4 +1,4 @@
-import type { DropdownOption } from "../../base/dropdown.tsx";
+import type { DropdownOption } from "../../base/controls/dropdown.tsx";
 
 /** The options whose texts hold what was typed, in their order. */
 export function filterOptions(options: readonly DropdownOption[], query: string): readonly DropdownOption[] {

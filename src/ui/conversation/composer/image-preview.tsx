@@ -1,7 +1,7 @@
-import { IconButton } from "../../base/button.tsx";
-import { CloseIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Modal } from "../../base/modal.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { CloseIcon } from "../../base/controls/icons.tsx";
+import { Modal } from "../../base/controls/modal.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./image-preview.module.css";
 
 export interface ImagePreviewProps {

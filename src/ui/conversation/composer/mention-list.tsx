@@ -1,8 +1,8 @@
 import { useEffect, useRef } from "react";
-import { ChecklistIcon, FileIcon } from "../../base/icons.tsx";
+import { ChecklistIcon, FileIcon } from "../../base/controls/icons.tsx";
+import { Spinner } from "../../base/controls/spinner.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { Spinner } from "../../base/spinner.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./mention-list.module.css";
 import type { Mentions } from "./use-mentions.ts";
 

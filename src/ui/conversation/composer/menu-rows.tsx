@@ -1,7 +1,7 @@
 import type { ButtonHTMLAttributes, ReactNode } from "react";
-import { CheckIcon } from "../../base/icons.tsx";
+import { CheckIcon } from "../../base/controls/icons.tsx";
+import { menuItem } from "../../base/controls/menu-keys.ts";
 import { joinClasses } from "../../base/join-classes.ts";
-import { menuItem } from "../../base/menu-keys.ts";
 import styles from "./menu-rows.module.css";
 
 export interface MenuRowProps extends ButtonHTMLAttributes<HTMLButtonElement> {

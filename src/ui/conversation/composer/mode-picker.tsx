@@ -1,11 +1,11 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
-import { CheckIcon } from "../../base/icons.tsx";
+import { CheckIcon } from "../../base/controls/icons.tsx";
+import { Tag } from "../../base/controls/marks.tsx";
+import { modeOptions, modeText } from "../../base/format/mode-options.ts";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { Tag } from "../../base/marks.tsx";
-import { modeOptions, modeText } from "../../base/mode-options.ts";
-import { usePolicy } from "../../base/policy.ts";
+import { useLocale } from "../../base/state/locale.tsx";
+import { usePolicy } from "../../base/state/policy.ts";
 import { ChipPopover } from "./chip-popover.tsx";
 import { MenuHeading } from "./menu-rows.tsx";
 import styles from "./mode-picker.module.css";

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from "react";
 import type { EffortLevel } from "../../../shared/settings/preferences.ts";
-import type { DropdownOption } from "../../base/dropdown.tsx";
+import type { DropdownOption } from "../../base/controls/dropdown.tsx";
+import { menuItem } from "../../base/controls/menu-keys.ts";
+import { effortOptions } from "../../base/format/task-options.ts";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { menuItem } from "../../base/menu-keys.ts";
-import { effortOptions } from "../../base/task-options.ts";
+import { useLocale } from "../../base/state/locale.tsx";
 import { ChipPopover } from "./chip-popover.tsx";
 import { filterOptions } from "./filter-options.ts";
 import { MenuNote, MenuRow } from "./menu-rows.tsx";

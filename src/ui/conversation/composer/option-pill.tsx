@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import { CloseIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { CloseIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./option-pill.module.css";
 
 export interface OptionPillProps {

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
-import { BudgetInput } from "../../base/budget-input.tsx";
-import { Button } from "../../base/button.tsx";
-import type { DropdownOption } from "../../base/dropdown.tsx";
+import { BudgetInput } from "../../base/controls/budget-input.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import type { DropdownOption } from "../../base/controls/dropdown.tsx";
 import {
   AtIcon,
   ChevronRightIcon,
@@ -11,11 +11,11 @@ import {
   LayersIcon,
   PaperclipIcon,
   PlusIcon,
-} from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { KeyCap } from "../../base/marks.tsx";
-import { focusFirstMenuItem } from "../../base/menu-keys.ts";
-import { noBudget } from "../../base/task-options.ts";
+} from "../../base/controls/icons.tsx";
+import { KeyCap } from "../../base/controls/marks.tsx";
+import { focusFirstMenuItem } from "../../base/controls/menu-keys.ts";
+import { noBudget } from "../../base/format/task-options.ts";
+import { useLocale } from "../../base/state/locale.tsx";
 import { ChipPopover } from "./chip-popover.tsx";
 import { filterOptions } from "./filter-options.ts";
 import { MenuNote, MenuRow, MenuSeparator } from "./menu-rows.tsx";

@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { Button } from "../../base/button.tsx";
-import { ArrowUpIcon, StopIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Spinner } from "../../base/spinner.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { ArrowUpIcon, StopIcon } from "../../base/controls/icons.tsx";
+import { Spinner } from "../../base/controls/spinner.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import type { Delivery } from "./message.ts";
 import styles from "./run-actions.module.css";
 

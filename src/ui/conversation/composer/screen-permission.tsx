@@ -1,6 +1,6 @@
-import { Button, IconButton } from "../../base/button.tsx";
-import { CloseIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Button, IconButton } from "../../base/controls/button.tsx";
+import { CloseIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./screen-permission.module.css";
 
 const marker = "\0";

@@ -1,6 +1,6 @@
 import type { InputHTMLAttributes } from "react";
-import { SearchIcon } from "../../base/icons.tsx";
-import { menuItem } from "../../base/menu-keys.ts";
+import { SearchIcon } from "../../base/controls/icons.tsx";
+import { menuItem } from "../../base/controls/menu-keys.ts";
 import styles from "./search-field.module.css";
 
 /** Stands above a list in a popover; the arrow keys lead from it into the list. */

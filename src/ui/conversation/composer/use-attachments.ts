@@ -1,8 +1,8 @@
 import { type RefObject, useState } from "react";
 import { compileIgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { usePolicy } from "../../base/policy.ts";
-import { usePreferences } from "../../base/preferences.ts";
+import { usePolicy } from "../../base/state/policy.ts";
+import { usePreferences } from "../../base/state/preferences.ts";
 import {
   type AddedFiles,
   type AttachmentLimits,

@@ -1,5 +1,5 @@
 import { memo } from "react";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./code-block.module.css";
 import { CodeText } from "./code-text.tsx";
 import { CopyButton } from "./copy-button.tsx";

@@ -1,5 +1,5 @@
 import { useContext } from "react";
-import { ExternalLinkIcon } from "../../base/icons.tsx";
+import { ExternalLinkIcon } from "../../base/controls/icons.tsx";
 import { LongCode } from "./code-block.tsx";
 import styles from "./markdown-view.module.css";
 import { isTarget, OpenTargetContext, openTitle } from "./open-target.ts";

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
-import { Button, IconButton } from "../../base/button.tsx";
+import { Button, IconButton } from "../../base/controls/button.tsx";
+import { CheckIcon, CopyIcon } from "../../base/controls/icons.tsx";
 import { copyToClipboard } from "../../base/copy-to-clipboard.ts";
-import { CheckIcon, CopyIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 
 const resultShownMs = 1600;
 

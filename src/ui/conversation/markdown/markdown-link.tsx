@@ -1,5 +1,5 @@
 import { createContext, type MouseEvent, type ReactNode, useContext } from "react";
-import { ExternalLinkIcon } from "../../base/icons.tsx";
+import { ExternalLinkIcon } from "../../base/controls/icons.tsx";
 import styles from "./markdown-view.module.css";
 import { isWebAddress, OpenTargetContext, openTitle } from "./open-target.ts";
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo, useState } from "react";
-import { ConfirmDialog } from "../../base/confirm-dialog.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { showHiddenCharacters } from "../tools/show-hidden-characters.ts";
 import { fileUrlToPath, isWebAddress, type OpenTarget, OpenTargetContext } from "./open-target.ts";
 

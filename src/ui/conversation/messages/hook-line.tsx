@@ -1,9 +1,9 @@
 import { hookEventLabel } from "../../../shared/settings/hook-event-label.ts";
 import type { HookItem } from "../../../shared/threads/thread-items.ts";
-import { Button } from "../../base/button.tsx";
-import { AlertIcon, TerminalIcon } from "../../base/icons.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { AlertIcon, TerminalIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { durationText } from "../duration-text.ts";
 import { useRememberedState } from "../remembered-state.ts";
 import styles from "./event-lines.module.css";

@@ -1,9 +1,9 @@
 import { useState } from "react";
-import { IconButton } from "../../base/button.tsx";
-import { BranchIcon, SpeakerIcon, StopIcon } from "../../base/icons.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { BranchIcon, SpeakerIcon, StopIcon } from "../../base/controls/icons.tsx";
+import { Spinner } from "../../base/controls/spinner.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { Spinner } from "../../base/spinner.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { CopyButton } from "../markdown/copy-button.tsx";
 import styles from "./message-actions.module.css";
 import { PinButton } from "./pin-button.tsx";

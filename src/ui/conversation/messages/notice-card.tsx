@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from "react";
 import type { NoticeItem } from "../../../shared/threads/thread-items.ts";
-import { Button } from "../../base/button.tsx";
-import { AlertIcon, ChevronRightIcon, InfoIcon, PlayIcon } from "../../base/icons.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { AlertIcon, ChevronRightIcon, InfoIcon, PlayIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useRememberedState } from "../remembered-state.ts";
 import styles from "./notice-card.module.css";
 import { noticeTexts } from "./notice-texts.ts";

@@ -1,6 +1,6 @@
-import { IconButton } from "../../base/button.tsx";
-import { PinIcon, UnpinIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { PinIcon, UnpinIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 
 export function PinButton({
   isPinned,

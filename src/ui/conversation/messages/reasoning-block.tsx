@@ -1,6 +1,6 @@
-import { ChevronRightIcon, SparkIcon } from "../../base/icons.tsx";
+import { ChevronRightIcon, SparkIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useRememberedState } from "../remembered-state.ts";
 import styles from "./event-lines.module.css";
 

@@ -1,5 +1,5 @@
 import { formatDateTime, formatRelativeTime } from "../../../shared/texts/times.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useClock } from "../use-clock.ts";
 import styles from "./message-actions.module.css";
 

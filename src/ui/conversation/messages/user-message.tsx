@@ -1,12 +1,19 @@
 import { type ReactNode, useState } from "react";
 import { ruleModeLabel } from "../../../shared/settings/rule-mode-label.ts";
 import type { UserItem } from "../../../shared/threads/thread-items.ts";
-import { Button, IconButton } from "../../base/button.tsx";
-import { BranchIcon, FileIcon, ImageIcon, PencilIcon, RefreshIcon, UndoIcon } from "../../base/icons.tsx";
+import { Button, IconButton } from "../../base/controls/button.tsx";
+import {
+  BranchIcon,
+  FileIcon,
+  ImageIcon,
+  PencilIcon,
+  RefreshIcon,
+  UndoIcon,
+} from "../../base/controls/icons.tsx";
+import { Tag } from "../../base/controls/marks.tsx";
+import { Spinner } from "../../base/controls/spinner.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { Tag } from "../../base/marks.tsx";
-import { Spinner } from "../../base/spinner.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { AttachmentIcon, attachmentKindLabel, formatFileSize } from "../attachment-kind.tsx";
 import { CopyButton } from "../markdown/copy-button.tsx";
 import { baseName } from "../tools/paths.ts";

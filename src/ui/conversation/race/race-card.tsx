@@ -1,11 +1,11 @@
 import { formatMoney } from "../../../shared/account/money.ts";
 import { formatLocaleNumber } from "../../../shared/texts/numbers.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
-import { Button } from "../../base/button.tsx";
-import { CheckIcon, LayersIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Dot, Pill } from "../../base/marks.tsx";
-import { usePreferences } from "../../base/preferences.ts";
+import { Button } from "../../base/controls/button.tsx";
+import { CheckIcon, LayersIcon } from "../../base/controls/icons.tsx";
+import { Dot, Pill } from "../../base/controls/marks.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
+import { usePreferences } from "../../base/state/preferences.ts";
 import { LineCounts } from "../results/line-counts.tsx";
 import { useClock } from "../use-clock.ts";
 import { hasCopy, hasErrorNotice, lastAssistantText, runSeconds } from "./race-results.ts";

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { Model } from "../../../shared/account/models.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
-import { FlagIcon } from "../../base/icons.tsx";
+import { FlagIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { RaceCard } from "./race-card.tsx";
 import { raceWinners } from "./race-results.ts";
 import styles from "./race-view.module.css";

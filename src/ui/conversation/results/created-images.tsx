@@ -1,7 +1,7 @@
 import { useContext } from "react";
-import { Button } from "../../base/button.tsx";
-import { ImageIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { ImageIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { OpenTargetContext } from "../markdown/open-target.ts";
 import { usePictureFile } from "../markdown/use-picture-file.ts";
 import { baseName } from "../tools/paths.ts";

@@ -1,6 +1,6 @@
 import { useContext, useState } from "react";
 import type { RunRecord, UserItem } from "../../../shared/threads/thread-items.ts";
-import { Button } from "../../base/button.tsx";
+import { Button } from "../../base/controls/button.tsx";
 import {
   AlertIcon,
   ChevronRightIcon,
@@ -8,8 +8,8 @@ import {
   PencilIcon,
   RedoIcon,
   UndoIcon,
-} from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+} from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { OpenTargetContext } from "../markdown/open-target.ts";
 import { useRememberedState } from "../remembered-state.ts";
 import { baseName } from "../tools/paths.ts";

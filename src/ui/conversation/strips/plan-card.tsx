@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { maxPlanSteps, normalizePlanSteps, type PlanStep } from "../../../shared/threads/plan-steps.ts";
-import { Button } from "../../base/button.tsx";
-import { ChecklistIcon, PlayIcon, PlusIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { ChecklistIcon, PlayIcon, PlusIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./plan-card.module.css";
 import { PlanStepRow } from "./plan-step-row.tsx";
 import { Strip, StripHead } from "./strip.tsx";

@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useState } from "react";
 import type { PlanStep } from "../../../shared/threads/plan-steps.ts";
-import { IconButton } from "../../base/button.tsx";
-import { CheckIcon, TrashIcon } from "../../base/icons.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { CheckIcon, TrashIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { caretToEnd } from "./caret-to-end.ts";
 import styles from "./plan-card.module.css";
 

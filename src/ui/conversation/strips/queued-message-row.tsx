@@ -1,8 +1,8 @@
 import type { KeyboardEvent } from "react";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
-import { Button, IconButton } from "../../base/button.tsx";
-import { CloseIcon, PencilIcon, PlayIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Button, IconButton } from "../../base/controls/button.tsx";
+import { CloseIcon, PencilIcon, PlayIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { caretToEnd } from "./caret-to-end.ts";
 import styles from "./queued-messages-bar.module.css";
 

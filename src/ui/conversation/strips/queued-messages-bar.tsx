@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
-import { Button } from "../../base/button.tsx";
-import { ClockIcon, PlayIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Pill } from "../../base/marks.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { ClockIcon, PlayIcon } from "../../base/controls/icons.tsx";
+import { Pill } from "../../base/controls/marks.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { MessageEditor, QueuedMessageRow } from "./queued-message-row.tsx";
 import styles from "./queued-messages-bar.module.css";
 import { Strip, StripHead } from "./strip.tsx";

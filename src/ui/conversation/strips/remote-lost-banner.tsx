@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { Button } from "../../base/button.tsx";
-import { RefreshIcon, ServerIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { RefreshIcon, ServerIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./remote-lost-banner.module.css";
 
 export interface RemoteLostBannerProps {

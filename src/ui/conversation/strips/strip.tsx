@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { ChevronDownIcon, type Icon } from "../../base/icons.tsx";
+import { ChevronDownIcon, type Icon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import styles from "./strip.module.css";
 

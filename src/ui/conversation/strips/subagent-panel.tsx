@@ -2,12 +2,12 @@ import { useState } from "react";
 import { formatMoney } from "../../../shared/account/money.ts";
 import { formatLocaleNumber, formatTokens } from "../../../shared/texts/numbers.ts";
 import type { SubagentRecord } from "../../../shared/threads/thread.ts";
-import { Button } from "../../base/button.tsx";
-import { LayersIcon, StopIcon } from "../../base/icons.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { LayersIcon, StopIcon } from "../../base/controls/icons.tsx";
+import { Dot, Pill } from "../../base/controls/marks.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { Dot, Pill } from "../../base/marks.tsx";
-import { usePreferences } from "../../base/preferences.ts";
+import { useLocale } from "../../base/state/locale.tsx";
+import { usePreferences } from "../../base/state/preferences.ts";
 import { Strip, StripHead } from "./strip.tsx";
 import styles from "./subagent-panel.module.css";
 

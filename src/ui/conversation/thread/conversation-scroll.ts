@@ -1,4 +1,4 @@
-import { createStore } from "../../base/store.ts";
+import { createStore } from "../../base/state/store.ts";
 import { prefersReducedMotion } from "../reduced-motion.ts";
 import { guessRowHeight } from "./guess-row-height.ts";
 import { RowHeights, type RowRange } from "./row-heights.ts";

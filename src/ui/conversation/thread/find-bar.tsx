@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
-import { IconButton } from "../../base/button.tsx";
-import { CloseIcon, SearchIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { CloseIcon, SearchIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./thread-bars.module.css";
 
 export interface FindBarProps {

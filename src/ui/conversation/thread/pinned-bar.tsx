@@ -1,6 +1,6 @@
 import type { AssistantItem, ThreadItem, UserItem } from "../../../shared/threads/thread-items.ts";
-import { PinIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { PinIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./thread-bars.module.css";
 
 const chipLength = 48;

@@ -3,7 +3,7 @@ import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useStore } from "../../base/store.ts";
+import { useStore } from "../../base/state/store.ts";
 import type { FallbackModel } from "../messages/notice-card.tsx";
 import { CreatedImages } from "../results/created-images.tsx";
 import { RunCard } from "../results/run-card.tsx";

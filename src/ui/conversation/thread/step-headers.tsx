@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { formatLocaleNumber } from "../../../shared/texts/numbers.ts";
-import { ChevronRightIcon } from "../../base/icons.tsx";
+import { ChevronRightIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./step-headers.module.css";
 import { clusterText, workedForText } from "./step-texts.ts";
 import type { StepFoldGroup, ToolCluster } from "./thread-units.ts";

@@ -2,9 +2,9 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } fr
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
-import { ArrowDownIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { useStore } from "../../base/store.ts";
+import { ArrowDownIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
+import { useStore } from "../../base/state/store.ts";
 import { approvalKeyArea } from "../approval-key.ts";
 import { OpenTargetProvider } from "../markdown/open-target-provider.tsx";
 import type { FallbackModel } from "../messages/notice-card.tsx";

@@ -1,7 +1,7 @@
 import type { ReactNode, Ref } from "react";
 import { detectPlatform } from "../../../shared/system/platform.ts";
 import { platformKeyLabels } from "../../../shared/texts/key-labels.ts";
-import { Button, type ButtonProps } from "../../base/button.tsx";
+import { Button, type ButtonProps } from "../../base/controls/button.tsx";
 import styles from "./approval-prompt.module.css";
 
 export type ApprovalChoice = "yes" | "no" | "always" | "mcp-tool" | "mcp-server";

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
-import { Button } from "../../base/button.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./cut-text.module.css";
 
 export interface CutTextProps {

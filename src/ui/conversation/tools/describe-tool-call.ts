@@ -18,7 +18,7 @@ import {
   SearchIcon,
   SparkIcon,
   TerminalIcon,
-} from "../../base/icons.tsx";
+} from "../../base/controls/icons.tsx";
 import { commandImagePaths } from "./command-images.ts";
 import { describeBrowserCall } from "./describe-browser-call.ts";
 import { pathsRelativeTo } from "./paths.ts";

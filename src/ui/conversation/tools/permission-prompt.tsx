@@ -1,9 +1,9 @@
 import { isMcpToolName, parseMcpToolName } from "../../../shared/settings/mcp-names.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { commandTools, editTools } from "../../../shared/threads/tool-names.ts";
-import { CheckIcon, ChevronRightIcon, CloseIcon, ShieldIcon, TrashIcon } from "../../base/icons.tsx";
+import { CheckIcon, ChevronRightIcon, CloseIcon, ShieldIcon, TrashIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./approval-prompt.module.css";
 import type { ApprovalPromptProps } from "./approval-prompt.tsx";
 import { approvalTargets } from "./approval-targets.ts";

@@ -1,7 +1,7 @@
 import { isRecord } from "../../../shared/is-record.ts";
-import { ChecklistIcon, CloseIcon, PlayIcon } from "../../base/icons.tsx";
+import { ChecklistIcon, CloseIcon, PlayIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { MarkdownView } from "../markdown/markdown-view.tsx";
 import styles from "./approval-prompt.module.css";
 import { ChoiceButton, type Choices } from "./choice-button.tsx";

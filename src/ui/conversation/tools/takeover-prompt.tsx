@@ -1,5 +1,5 @@
-import { CheckIcon, HandIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { CheckIcon, HandIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./approval-prompt.module.css";
 import { ChoiceButton, type Choices } from "./choice-button.tsx";
 

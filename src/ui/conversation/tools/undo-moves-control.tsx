@@ -1,10 +1,10 @@
 import { useEffect, useState } from "react";
 import { translate } from "../../../shared/texts/translate.ts";
-import { Button } from "../../base/button.tsx";
-import { CheckIcon, UndoIcon } from "../../base/icons.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { CheckIcon, UndoIcon } from "../../base/controls/icons.tsx";
+import { Spinner } from "../../base/controls/spinner.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { Spinner } from "../../base/spinner.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./undo-moves-control.module.css";
 
 interface UndoMovesState {

@@ -1,5 +1,5 @@
-import { describePerson } from "../../base/describe-person.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { describePerson } from "../../base/format/describe-person.ts";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useEdits } from "../settings-context.ts";
 import { WebButton } from "../web-button.tsx";
 import styles from "./account.module.css";

@@ -1,5 +1,5 @@
-import { useLocale } from "../../base/locale.tsx";
-import { Notice } from "../../base/notice.tsx";
+import { Notice } from "../../base/controls/notice.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { isAccountComing, useSettings } from "../settings-context.ts";
 import styles from "./account.module.css";
 

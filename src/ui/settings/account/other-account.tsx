@@ -1,6 +1,6 @@
-import { Button } from "../../base/button.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { useStore } from "../../base/store.ts";
+import { Button } from "../../base/controls/button.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
+import { useStore } from "../../base/state/store.ts";
 import { ConnectionMessage } from "../connection/connection-message.tsx";
 import { ActionRow } from "../rows/action-row.tsx";
 import { useSettings } from "../settings-context.ts";

@@ -1,9 +1,9 @@
 import type { Account } from "../../../shared/account/account.ts";
 import { billingModeText } from "../../../shared/account/billing-text.ts";
 import { planDisplayName, subscriptionInfo } from "../../../shared/account/plan.ts";
-import { Button } from "../../base/button.tsx";
-import { GaugeIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { GaugeIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { AllowanceMeters } from "../../base/usage/allowance-meters.tsx";
 import { SubscriptionUsage } from "../../base/usage/subscription-usage.tsx";
 import { isAccountComing, useSettings } from "../settings-context.ts";

@@ -1,7 +1,7 @@
-import { IconButton } from "../../base/button.tsx";
-import { RefreshIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Spinner } from "../../base/spinner.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { RefreshIcon } from "../../base/controls/icons.tsx";
+import { Spinner } from "../../base/controls/spinner.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useSettings } from "../settings-context.ts";
 
 export function RefreshAccount() {

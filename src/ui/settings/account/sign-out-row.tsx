@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { Button } from "../../base/button.tsx";
-import { ConfirmDialog } from "../../base/confirm-dialog.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { ActionRow } from "../rows/action-row.tsx";
 import { useSetting, useSettings } from "../settings-context.ts";
 

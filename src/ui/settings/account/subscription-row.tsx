@@ -1,7 +1,7 @@
 import { planDisplayName, subscriptionInfo } from "../../../shared/account/plan.ts";
-import { Button } from "../../base/button.tsx";
-import { SparkIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { SparkIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { SubscriptionUsage } from "../../base/usage/subscription-usage.tsx";
 import { openDashboardPage } from "../../base/web-pages.ts";
 import { useSettings } from "../settings-context.ts";

@@ -1,5 +1,5 @@
-import { accentPalette } from "../../base/appearance.ts";
-import { CheckIcon } from "../../base/icons.tsx";
+import { CheckIcon } from "../../base/controls/icons.tsx";
+import { accentPalette } from "../../base/state/appearance.ts";
 import { useSetting, useSettings } from "../settings-context.ts";
 import styles from "./accent-swatches.module.css";
 

@@ -1,5 +1,5 @@
-import { Button } from "../../base/button.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useSettings } from "../settings-context.ts";
 
 /** Gives the window's columns their usual widths. */

@@ -1,6 +1,6 @@
-import { ChevronRightIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { useStore } from "../../base/store.ts";
+import { ChevronRightIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
+import { useStore } from "../../base/state/store.ts";
 import { useSettings } from "../settings-context.ts";
 import styles from "./connection.module.css";
 

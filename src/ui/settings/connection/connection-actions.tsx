@@ -1,10 +1,10 @@
 import type { ConnectionTest } from "../../../shared/account/connection.ts";
 import { formatMoney } from "../../../shared/account/money.ts";
-import { Button } from "../../base/button.tsx";
-import { CheckIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Notice } from "../../base/notice.tsx";
-import { useStore } from "../../base/store.ts";
+import { Button } from "../../base/controls/button.tsx";
+import { CheckIcon } from "../../base/controls/icons.tsx";
+import { Notice } from "../../base/controls/notice.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
+import { useStore } from "../../base/state/store.ts";
 import { hasConnectionChanges } from "../connection-form.ts";
 import { useEdits, useSettings } from "../settings-context.ts";
 import styles from "./connection.module.css";

@@ -1,5 +1,5 @@
-import { Notice } from "../../base/notice.tsx";
-import { useStore } from "../../base/store.ts";
+import { Notice } from "../../base/controls/notice.tsx";
+import { useStore } from "../../base/state/store.ts";
 import { useSettings } from "../settings-context.ts";
 
 /** How the last attempt to connect went. */

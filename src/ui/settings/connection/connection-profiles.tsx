@@ -1,12 +1,12 @@
 import { useState } from "react";
 import type { PublicProfile } from "../../../shared/settings/public-settings.ts";
-import { Button, IconButton } from "../../base/button.tsx";
-import { ConfirmDialog } from "../../base/confirm-dialog.tsx";
-import { hostOf } from "../../base/host-of.ts";
-import { CheckIcon, PencilIcon, PlusIcon, TrashIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Dot } from "../../base/marks.tsx";
-import { PromptDialog } from "../../base/prompt-dialog.tsx";
+import { Button, IconButton } from "../../base/controls/button.tsx";
+import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
+import { CheckIcon, PencilIcon, PlusIcon, TrashIcon } from "../../base/controls/icons.tsx";
+import { Dot } from "../../base/controls/marks.tsx";
+import { PromptDialog } from "../../base/controls/prompt-dialog.tsx";
+import { hostOf } from "../../base/format/host-of.ts";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useSetting, useSettings } from "../settings-context.ts";
 import styles from "./connection.module.css";
 

@@ -1,6 +1,6 @@
-import { hostOf } from "../../base/host-of.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { Dot } from "../../base/marks.tsx";
+import { Dot } from "../../base/controls/marks.tsx";
+import { hostOf } from "../../base/format/host-of.ts";
+import { useLocale } from "../../base/state/locale.tsx";
 import { RefreshAccount } from "../account/refresh-account.tsx";
 import { isAccountComing, useSetting, useSettings } from "../settings-context.ts";
 import styles from "./connection.module.css";

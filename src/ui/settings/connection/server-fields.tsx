@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { Button } from "../../base/button.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { useStore } from "../../base/store.ts";
-import { TextField } from "../../base/text-field.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { TextField } from "../../base/controls/text-field.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
+import { useStore } from "../../base/state/store.ts";
 import { useSettings } from "../settings-context.ts";
 import styles from "./connection.module.css";
 

@@ -1,6 +1,6 @@
-import { useLocale } from "../../base/locale.tsx";
-import { Notice } from "../../base/notice.tsx";
-import { useStore } from "../../base/store.ts";
+import { Notice } from "../../base/controls/notice.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
+import { useStore } from "../../base/state/store.ts";
 import { hasConnectionChanges } from "../connection-form.ts";
 import type { SectionEntries } from "../find-entries.ts";
 import { useSetting, useSettings } from "../settings-context.ts";

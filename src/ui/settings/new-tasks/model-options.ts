@@ -1,7 +1,7 @@
 import type { Model } from "../../../shared/account/models.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import type { DropdownOption } from "../../base/dropdown.tsx";
-import { modelOptions } from "../../base/task-options.ts";
+import type { DropdownOption } from "../../base/controls/dropdown.tsx";
+import { modelOptions } from "../../base/format/task-options.ts";
 
 /** The chosen model has a row even when the gateway no longer lists it. */
 export function modelChoices(models: readonly Model[], chosen: string | null): readonly DropdownOption[] {

@@ -1,9 +1,9 @@
 import { translate } from "../../../shared/texts/translate.ts";
-import { BudgetInput } from "../../base/budget-input.tsx";
-import { Dropdown, type DropdownOption, type DropdownProps } from "../../base/dropdown.tsx";
-import { DollarIcon, SparkIcon } from "../../base/icons.tsx";
-import { modeOptions, modeText } from "../../base/mode-options.ts";
-import { budgetOptions, effortOptions, noBudget } from "../../base/task-options.ts";
+import { BudgetInput } from "../../base/controls/budget-input.tsx";
+import { Dropdown, type DropdownOption, type DropdownProps } from "../../base/controls/dropdown.tsx";
+import { DollarIcon, SparkIcon } from "../../base/controls/icons.tsx";
+import { modeOptions, modeText } from "../../base/format/mode-options.ts";
+import { budgetOptions, effortOptions, noBudget } from "../../base/format/task-options.ts";
 import { useSetting, useSettings } from "../settings-context.ts";
 import { modelChoices } from "./model-options.ts";
 import styles from "./new-tasks.module.css";

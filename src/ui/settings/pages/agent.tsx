@@ -1,5 +1,5 @@
 import { translate } from "../../../shared/texts/translate.ts";
-import { SparkIcon } from "../../base/icons.tsx";
+import { SparkIcon } from "../../base/controls/icons.tsx";
 import { modelChoices } from "../new-tasks/model-options.ts";
 import { DefaultBudget, DefaultEffort, DefaultMode, DefaultModel } from "../new-tasks/task-defaults.tsx";
 import {

@@ -1,6 +1,6 @@
 import { languageOptions } from "../../../shared/texts/locales.ts";
 import { currentLocale, translate } from "../../../shared/texts/translate.ts";
-import { GlobeIcon } from "../../base/icons.tsx";
+import { GlobeIcon } from "../../base/controls/icons.tsx";
 import { AccentSwatches } from "../appearance/accent-swatches.tsx";
 import { ResetLayout } from "../appearance/reset-layout.tsx";
 import { actionEntry } from "../rows/action-row.tsx";

@@ -1,5 +1,5 @@
 import { translate } from "../../../shared/texts/translate.ts";
-import { Notice } from "../../base/notice.tsx";
+import { Notice } from "../../base/controls/notice.tsx";
 import { AdvancedToggle } from "../connection/advanced-toggle.tsx";
 import { ConnectionActions } from "../connection/connection-actions.tsx";
 import { ConnectionProfiles } from "../connection/connection-profiles.tsx";

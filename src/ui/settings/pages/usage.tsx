@@ -1,6 +1,6 @@
 import { subscriptionInfo } from "../../../shared/account/plan.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { Button } from "../../base/button.tsx";
+import { Button } from "../../base/controls/button.tsx";
 import { AllowanceMeters } from "../../base/usage/allowance-meters.tsx";
 import { openDashboardPage } from "../../base/web-pages.ts";
 import { SubscriptionRow } from "../account/subscription-row.tsx";

@@ -1,6 +1,6 @@
 import { useId } from "react";
 import type { PreferenceKey } from "../../../shared/settings/preferences.ts";
-import { TextField } from "../../base/text-field.tsx";
+import { TextField } from "../../base/controls/text-field.tsx";
 import { readNumber } from "../read-field.ts";
 import { useEdits, useSetting, useSettings } from "../settings-context.ts";
 import { FieldNote } from "./field-note.tsx";

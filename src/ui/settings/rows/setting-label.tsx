@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import type { PreferenceKey } from "../../../shared/settings/preferences.ts";
-import { CheckIcon, ShieldIcon, UndoIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Spinner } from "../../base/spinner.tsx";
+import { CheckIcon, ShieldIcon, UndoIcon } from "../../base/controls/icons.tsx";
+import { Spinner } from "../../base/controls/spinner.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { effectiveDefault, isAtDefault, isPrefLocked } from "../managed-preferences.ts";
 import { useEdits, useSettings } from "../settings-context.ts";
 import styles from "./rows.module.css";

@@ -1,7 +1,7 @@
 import type { ComponentType, ReactNode } from "react";
 import type { PreferenceKey, Preferences } from "../../../shared/settings/preferences.ts";
-import { Dropdown, type DropdownOption } from "../../base/dropdown.tsx";
-import { Switch } from "../../base/switch.tsx";
+import { Dropdown, type DropdownOption } from "../../base/controls/dropdown.tsx";
+import { Switch } from "../../base/controls/switch.tsx";
 import { useSetting, useSettings } from "../settings-context.ts";
 import { entryTexts, type RowTexts, type SettingsEntry } from "../settings-page.ts";
 import { NumberField, type NumberFieldProps } from "./number-field.tsx";

@@ -1,7 +1,7 @@
 import { useId } from "react";
 import { type PreferenceKey, preferenceSchema } from "../../../shared/settings/preferences.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { TextArea } from "../../base/text-area.tsx";
+import { TextArea } from "../../base/controls/text-area.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { isSame } from "../preference-edits.ts";
 import { readText } from "../read-field.ts";
 import { useEdits, useSetting, useSettings } from "../settings-context.ts";

@@ -1,9 +1,16 @@
 import { useRef, useState } from "react";
-import { ConfirmDialog } from "../../base/confirm-dialog.tsx";
-import { type ContextMenuItem, ContextMenuPopup } from "../../base/context-menu.tsx";
-import { GaugeIcon, GearIcon, KeyboardIcon, ShieldIcon, SparkIcon, WalletIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Dot } from "../../base/marks.tsx";
+import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
+import { type ContextMenuItem, ContextMenuPopup } from "../../base/controls/context-menu.tsx";
+import {
+  GaugeIcon,
+  GearIcon,
+  KeyboardIcon,
+  ShieldIcon,
+  SparkIcon,
+  WalletIcon,
+} from "../../base/controls/icons.tsx";
+import { Dot } from "../../base/controls/marks.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { hasSettingsPage } from "../../settings/pages.ts";
 import { isConnected } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";

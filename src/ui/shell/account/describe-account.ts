@@ -3,7 +3,7 @@ import { planDisplayName, subscriptionInfo, subscriptionPercentLeft } from "../.
 import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
 import { formatPercent } from "../../../shared/texts/numbers.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { describePerson, type PersonDescription } from "../../base/describe-person.ts";
+import { describePerson, type PersonDescription } from "../../base/format/describe-person.ts";
 
 /** Who is signed in, in the few words that there is room for. */
 export interface AccountDescription extends PersonDescription {

@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode } from "react";
-import { Button, IconButton } from "../../base/button.tsx";
-import { CloseIcon } from "../../base/icons.tsx";
+import { Button, IconButton } from "../../base/controls/button.tsx";
+import { CloseIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import styles from "./banner.module.css";
 

@@ -5,10 +5,10 @@ import {
   type PermissionKind,
   permissionKinds,
 } from "../../../shared/system/permissions.ts";
-import { Button } from "../../base/button.tsx";
-import { CheckIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Modal, ModalActions } from "../../base/modal.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { CheckIcon } from "../../base/controls/icons.tsx";
+import { Modal, ModalActions } from "../../base/controls/modal.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./permissions-setup.module.css";
 

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { PolicyBlock } from "../../../shared/settings/policy.ts";
-import { ShieldIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { usePolicy } from "../../base/policy.ts";
-import { readStored, writeStored } from "../../base/stored-text.ts";
+import { ShieldIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
+import { usePolicy } from "../../base/state/policy.ts";
+import { readStored, writeStored } from "../../base/state/stored-text.ts";
 import { Banner } from "./banner.tsx";
 
 const dismissedKey = "orvane.policy.dismissedAnnouncement";

@@ -1,6 +1,6 @@
 import type { Preferences } from "../../../shared/settings/preferences.ts";
-import { BranchIcon, ShieldIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { BranchIcon, ShieldIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { activeThread, isSessionVisible } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { isEditorTab } from "../workbench/tabs.ts";

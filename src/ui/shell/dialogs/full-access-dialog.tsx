@@ -1,8 +1,14 @@
 import { useId } from "react";
-import { Button } from "../../base/button.tsx";
-import { AlertIcon, FolderIcon, GlobeIcon, ShieldCheckIcon, TerminalIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Modal, ModalActions } from "../../base/modal.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import {
+  AlertIcon,
+  FolderIcon,
+  GlobeIcon,
+  ShieldCheckIcon,
+  TerminalIcon,
+} from "../../base/controls/icons.tsx";
+import { Modal, ModalActions } from "../../base/controls/modal.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./dialogs.module.css";
 

@@ -1,6 +1,6 @@
-import { Button } from "../../base/button.tsx";
-import { ConfirmDialog } from "../../base/confirm-dialog.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./dialogs.module.css";
 

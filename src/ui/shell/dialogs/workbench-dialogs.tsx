@@ -1,7 +1,7 @@
-import { ConfirmDialog } from "../../base/confirm-dialog.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { PromptDialog } from "../../base/prompt-dialog.tsx";
-import { RemoteFolderDialog } from "../../base/remote-folder-dialog.tsx";
+import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
+import { PromptDialog } from "../../base/controls/prompt-dialog.tsx";
+import { RemoteFolderDialog } from "../../base/controls/remote-folder-dialog.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { findProject, hasLiveWorktree } from "../workbench/derived.ts";
 import type { WorkbenchDialog } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";

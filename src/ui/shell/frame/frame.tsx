@@ -1,8 +1,8 @@
 import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
-import { IconButton } from "../../base/button.tsx";
-import { SidebarIcon } from "../../base/icons.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { SidebarIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { hideSidebarId, showSidebarId } from "../workbench/layout.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";

@@ -1,5 +1,5 @@
 import type { ShortcutCommandId } from "../../../shared/settings/shortcuts.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 
 /** "Hide sidebar (Ctrl+B)", or the label alone for a command without keys. */

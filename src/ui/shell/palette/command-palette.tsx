@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
-import { KeyCombo } from "../../base/key-combo.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Palette } from "../../base/palette.tsx";
+import { KeyCombo } from "../../base/controls/key-combo.tsx";
+import { Palette } from "../../base/controls/palette.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import type { CommandEntry } from "../workbench/commands.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./command-palette.module.css";

@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState } from "react";
-import { FileIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Palette } from "../../base/palette.tsx";
-import { Spinner } from "../../base/spinner.tsx";
+import { FileIcon } from "../../base/controls/icons.tsx";
+import { Palette } from "../../base/controls/palette.tsx";
+import { Spinner } from "../../base/controls/spinner.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { filterPaths } from "../../conversation/composer/path-search.ts";
 import { workingFolder } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";

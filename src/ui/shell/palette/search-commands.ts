@@ -1,6 +1,6 @@
 import type { ShortcutGroup } from "../../../shared/settings/shortcuts.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { foldSearchText } from "../../base/fold-search-text.ts";
+import { foldSearchText } from "../../base/format/fold-search-text.ts";
 import type { CommandEntry } from "../workbench/commands.ts";
 
 const groupLabels = {

@@ -1,8 +1,8 @@
 import { type DragEvent, type KeyboardEvent, useMemo, useState } from "react";
 import type { PublicProject } from "../../../shared/settings/public-settings.ts";
 import type { ThreadSummary } from "../../../shared/threads/thread.ts";
-import { IconButton } from "../../base/button.tsx";
-import type { ContextMenuItem } from "../../base/context-menu.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import type { ContextMenuItem } from "../../base/controls/context-menu.tsx";
 import {
   AlertIcon,
   CloseIcon,
@@ -15,10 +15,10 @@ import {
   RefreshIcon,
   ServerIcon,
   UnpinIcon,
-} from "../../base/icons.tsx";
+} from "../../base/controls/icons.tsx";
+import { CountBadge, Dot } from "../../base/controls/marks.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { CountBadge, Dot } from "../../base/marks.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import type { ProjectMenuAction } from "../workbench/project-actions.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import type { RowMenuSlot } from "./row-menu.ts";

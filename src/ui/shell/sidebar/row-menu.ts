@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import type { ContextMenuItem } from "../../base/context-menu.tsx";
+import type { ContextMenuItem } from "../../base/controls/context-menu.tsx";
 
 const reopenMs = 350;
 

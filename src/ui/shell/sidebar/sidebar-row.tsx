@@ -1,8 +1,8 @@
 import { type DragEvent, type KeyboardEvent, type MouseEvent, type ReactNode, useId } from "react";
-import { IconButton } from "../../base/button.tsx";
-import { MoreIcon, PinIcon } from "../../base/icons.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { MoreIcon, PinIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import type { MenuPlace } from "./row-menu.ts";
 import styles from "./sidebar-row.module.css";
 

@@ -1,10 +1,10 @@
 import { type ReactNode, useMemo, useState } from "react";
-import { BrandMark } from "../../base/brand-mark.tsx";
-import { Button } from "../../base/button.tsx";
-import { ContextMenuPopup } from "../../base/context-menu.tsx";
-import { GearIcon, PlusIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { Dot } from "../../base/marks.tsx";
+import { BrandMark } from "../../base/controls/brand-mark.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { ContextMenuPopup } from "../../base/controls/context-menu.tsx";
+import { GearIcon, PlusIcon } from "../../base/controls/icons.tsx";
+import { Dot } from "../../base/controls/marks.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { AccountMenu } from "../account/account-menu.tsx";
 import { isConnected } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";

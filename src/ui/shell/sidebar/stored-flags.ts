@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { readStored, writeStored } from "../../base/stored-text.ts";
+import { readStored, writeStored } from "../../base/state/stored-text.ts";
 
 /** A small switch that a window keeps over restarts; off at first. */
 export function useStoredFlag(key: string): [boolean, (value: boolean) => void] {

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from "react";
-import { Button, IconButton } from "../../base/button.tsx";
-import { ArchiveIcon, ChevronRightIcon, CloseIcon, PinIcon, SearchIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { CountBadge } from "../../base/marks.tsx";
+import { Button, IconButton } from "../../base/controls/button.tsx";
+import { ArchiveIcon, ChevronRightIcon, CloseIcon, PinIcon, SearchIcon } from "../../base/controls/icons.tsx";
+import { CountBadge } from "../../base/controls/marks.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { activeRace, activeThreadId } from "../workbench/derived.ts";
 import type { ThreadAction } from "../workbench/thread-actions.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";

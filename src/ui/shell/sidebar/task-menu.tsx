@@ -1,5 +1,5 @@
 import { translate } from "../../../shared/texts/translate.ts";
-import type { ContextMenuItem } from "../../base/context-menu.tsx";
+import type { ContextMenuItem } from "../../base/controls/context-menu.tsx";
 import {
   ArchiveIcon,
   ChatIcon,
@@ -11,7 +11,7 @@ import {
   TrashIcon,
   UndoIcon,
   UnpinIcon,
-} from "../../base/icons.tsx";
+} from "../../base/controls/icons.tsx";
 import { hasLiveWorktree } from "../workbench/derived.ts";
 import type { ThreadAction } from "../workbench/thread-actions.ts";
 import { isArchivedRow, isPinnedRow, type TaskRow } from "./task-rows.ts";

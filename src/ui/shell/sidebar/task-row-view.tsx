@@ -1,7 +1,7 @@
-import { ChatIcon, FlagIcon, LayersIcon } from "../../base/icons.tsx";
+import { ChatIcon, FlagIcon, LayersIcon } from "../../base/controls/icons.tsx";
+import { Dot } from "../../base/controls/marks.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { Dot } from "../../base/marks.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { shortenPathTitle } from "../tab-bar/shorten-path-title.ts";
 import { formatAge } from "./format-age.ts";
 import { SidebarRow, type SidebarRowProps } from "./sidebar-row.tsx";

@@ -10,11 +10,11 @@ import {
   useRef,
   useState,
 } from "react";
-import { IconButton } from "../../base/button.tsx";
-import { ChevronDownIcon, CloseIcon, PinIcon, PlusIcon } from "../../base/icons.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { ChevronDownIcon, CloseIcon, PinIcon, PlusIcon } from "../../base/controls/icons.tsx";
+import { Dot, Tag } from "../../base/controls/marks.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { Dot, Tag } from "../../base/marks.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { shortenPathTitle } from "./shorten-path-title.ts";
 import styles from "./tab-bar.module.css";
 

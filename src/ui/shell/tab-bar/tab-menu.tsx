@@ -1,5 +1,5 @@
 import { translate } from "../../../shared/texts/translate.ts";
-import type { ContextMenuItem } from "../../base/context-menu.tsx";
+import type { ContextMenuItem } from "../../base/controls/context-menu.tsx";
 import { copyToClipboard } from "../../base/copy-to-clipboard.ts";
 import { isEditorTab } from "../workbench/tabs.ts";
 import type { Workbench } from "../workbench/workbench.ts";

@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from "react";
-import { ContextMenuPopup, type ContextMenuProps } from "../../base/context-menu.tsx";
-import { ChatIcon, FileIcon, FlagIcon, LayersIcon, SparkIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { ContextMenuPopup, type ContextMenuProps } from "../../base/controls/context-menu.tsx";
+import { ChatIcon, FileIcon, FlagIcon, LayersIcon, SparkIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { hasLiveWorktree, lastSegment } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import type { WorkbenchTab } from "../workbench/tabs.ts";

@@ -1,7 +1,7 @@
-import { Button } from "../../base/button.tsx";
-import { EyeIcon } from "../../base/icons.tsx";
+import { Button } from "../../base/controls/button.tsx";
+import { EyeIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./top-bar.module.css";
 

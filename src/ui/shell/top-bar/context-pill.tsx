@@ -1,8 +1,8 @@
-import { estimateContextUse } from "../../base/context-use.ts";
-import { formatContextSize } from "../../base/format-context-size.ts";
+import { Spinner } from "../../base/controls/spinner.tsx";
+import { estimateContextUse } from "../../base/format/context-use.ts";
+import { formatContextSize } from "../../base/format/format-context-size.ts";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { Spinner } from "../../base/spinner.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { activeThread } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./top-bar.module.css";

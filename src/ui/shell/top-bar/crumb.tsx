@@ -1,5 +1,5 @@
-import { FolderIcon, LayersIcon, ServerIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { FolderIcon, LayersIcon, ServerIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import {
   activeThread,
   hasEnvironmentMismatch,

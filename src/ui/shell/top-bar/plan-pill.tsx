@@ -11,10 +11,10 @@ import { formatMoney } from "../../../shared/account/money.ts";
 import { headlineAllowance } from "../../../shared/account/plan.ts";
 import { formatCount } from "../../../shared/texts/numbers.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { ClockIcon, WalletIcon } from "../../base/icons.tsx";
+import { ClockIcon, WalletIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { usePreferences } from "../../base/preferences.ts";
+import { useLocale } from "../../base/state/locale.tsx";
+import { usePreferences } from "../../base/state/preferences.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./top-bar.module.css";
 

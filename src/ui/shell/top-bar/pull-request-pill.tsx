@@ -1,8 +1,8 @@
 import type { PullRequest } from "../../../shared/projects/pull-requests.ts";
-import { IconButton } from "../../base/button.tsx";
-import { BranchIcon, ExternalLinkIcon } from "../../base/icons.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { BranchIcon, ExternalLinkIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { activeThread } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./top-bar.module.css";

@@ -1,6 +1,6 @@
-import { IconButton } from "../../base/button.tsx";
-import { PlusIcon, SidebarIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { IconButton } from "../../base/controls/button.tsx";
+import { PlusIcon, SidebarIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useWithShortcut } from "../frame/use-with-shortcut.ts";
 import { showSidebarId } from "../workbench/layout.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";

@@ -17,7 +17,7 @@ import {
 } from "../../../shared/settings/shortcuts.ts";
 import { detectPlatform } from "../../../shared/system/platform.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import type { Store } from "../../base/store.ts";
+import type { Store } from "../../base/state/store.ts";
 import type { WorkbenchState } from "./state.ts";
 
 export interface CommandEntry {

@@ -1,5 +1,5 @@
 import type { Orvane } from "../../../bridge/orvane.ts";
-import type { Store } from "../../base/store.ts";
+import type { Store } from "../../base/state/store.ts";
 import type { ShownTasks } from "./shown-tasks.ts";
 import type { Toast, WorkbenchState } from "./state.ts";
 

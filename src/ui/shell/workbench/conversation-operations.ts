@@ -2,7 +2,7 @@ import type { AgentMode, EffortLevel } from "../../../shared/settings/preference
 import { translate } from "../../../shared/texts/translate.ts";
 import type { PlanStep } from "../../../shared/threads/plan-steps.ts";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
-import { getPreferences } from "../../base/preferences.ts";
+import { getPreferences } from "../../base/state/preferences.ts";
 import type { WorkbenchContext } from "./context.ts";
 import { activeThread, activeThreadId, environmentOf, findProject, sessionTab } from "./derived.ts";
 import type { FileOperations } from "./file-operations.ts";

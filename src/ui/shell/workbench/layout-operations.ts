@@ -1,4 +1,4 @@
-import type { Store } from "../../base/store.ts";
+import type { Store } from "../../base/state/store.ts";
 import {
   type ColumnName,
   clampWidth,

@@ -1,4 +1,4 @@
-import { readStored, writeStored } from "../../base/stored-text.ts";
+import { readStored, writeStored } from "../../base/state/stored-text.ts";
 
 /** Sizes in page pixels. */
 export const widthLimits = {

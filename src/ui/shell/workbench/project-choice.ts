@@ -1,6 +1,6 @@
 import type { PublicProject } from "../../../shared/settings/public-settings.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import type { DropdownOption } from "../../base/dropdown.tsx";
+import type { DropdownOption } from "../../base/controls/dropdown.tsx";
 import type { WorkbenchContext } from "./context.ts";
 import { environmentOf, findProject } from "./derived.ts";
 import type { WorkbenchState } from "./state.ts";

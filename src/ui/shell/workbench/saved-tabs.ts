@@ -1,5 +1,5 @@
 import { isRecord } from "../../../shared/is-record.ts";
-import { readStored, writeStored } from "../../base/stored-text.ts";
+import { readStored, writeStored } from "../../base/state/stored-text.ts";
 import { isEditorTab, pinnedFirst, type TabContent, type WorkbenchTab } from "./tabs.ts";
 
 const storageKey = "orvane.tabs.v2";

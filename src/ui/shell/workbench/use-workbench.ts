@@ -1,5 +1,5 @@
 import { createContext, useContext } from "react";
-import { useStore } from "../../base/store.ts";
+import { useStore } from "../../base/state/store.ts";
 import type { WorkbenchState } from "./state.ts";
 import type { Workbench } from "./workbench.ts";
 

@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { defaultPreferences } from "../../../shared/settings/preferences.ts";
 import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
-import { managedPolicyDefault } from "../../base/policy.ts";
-import { standInOrvane } from "./stand-in-orvane.ts";
+import { managedPolicyDefault } from "../../base/state/policy.ts";
+import { standInOrvane } from "./testing/stand-in-orvane.ts";
 import { createWorkbench } from "./workbench.ts";
 
 const settings = {

@@ -4,7 +4,7 @@ import { isBuiltCommand } from "../../../shared/settings/commands-to-come.ts";
 import { effectiveShortcut, type ShortcutCommandId } from "../../../shared/settings/shortcuts.ts";
 import { detectPlatform } from "../../../shared/system/platform.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { createStore } from "../../base/store.ts";
+import { createStore } from "../../base/state/store.ts";
 import {
   buildCommands,
   type CommandEntry,

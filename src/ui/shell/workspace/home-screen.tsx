@@ -1,5 +1,5 @@
 import type { Ref } from "react";
-import { useLocale } from "../../base/locale.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { Composer, type ComposerHandle } from "../../conversation/composer/composer.tsx";
 import { homeDraftKey } from "../workbench/context.ts";
 import { workingFolder } from "../workbench/derived.ts";

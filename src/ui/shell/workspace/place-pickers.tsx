@@ -1,8 +1,8 @@
 import { useMemo } from "react";
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
-import { Dropdown } from "../../base/dropdown.tsx";
-import { FolderIcon, PlusIcon, ServerIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
+import { Dropdown } from "../../base/controls/dropdown.tsx";
+import { FolderIcon, PlusIcon, ServerIcon } from "../../base/controls/icons.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { EnvironmentPicker } from "../../conversation/composer/environment-picker.tsx";
 import { hasSettingsPage } from "../../settings/pages.ts";
 import { findProject } from "../workbench/derived.ts";

@@ -1,8 +1,8 @@
 import { Fragment, type Ref, useEffect, useRef } from "react";
-import { UploadIcon } from "../../base/icons.tsx";
-import { useLocale } from "../../base/locale.tsx";
-import { usePreference } from "../../base/preferences.ts";
-import { Spinner } from "../../base/spinner.tsx";
+import { UploadIcon } from "../../base/controls/icons.tsx";
+import { Spinner } from "../../base/controls/spinner.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
+import { usePreference } from "../../base/state/preferences.ts";
 import type { ComposerHandle } from "../../conversation/composer/composer.tsx";
 import { useFileDrop } from "../../conversation/composer/use-file-drop.ts";
 import { activeThread, activeThreadId, isSessionVisible, sessionTab } from "../workbench/derived.ts";

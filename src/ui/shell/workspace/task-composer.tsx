@@ -1,7 +1,7 @@
 import type { Ref } from "react";
 import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
-import { useLocale } from "../../base/locale.tsx";
-import { usePreference } from "../../base/preferences.ts";
+import { useLocale } from "../../base/state/locale.tsx";
+import { usePreference } from "../../base/state/preferences.ts";
 import { Composer, type ComposerHandle } from "../../conversation/composer/composer.tsx";
 import { threadDraftKey } from "../workbench/context.ts";
 import { activeThread, workingFolder } from "../workbench/derived.ts";

@@ -1,4 +1,4 @@
-import { usePreference } from "../../base/preferences.ts";
+import { usePreference } from "../../base/state/preferences.ts";
 import { ThreadView } from "../../conversation/thread/thread-view.tsx";
 import { activeThread, workingFolder } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";

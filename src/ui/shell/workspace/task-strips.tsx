@@ -1,4 +1,4 @@
-import { getPreferences } from "../../base/preferences.ts";
+import { getPreferences } from "../../base/state/preferences.ts";
 import { PlanCard } from "../../conversation/strips/plan-card.tsx";
 import { modeAfterPlan, planExecutionPrompt } from "../../conversation/strips/plan-execution.ts";
 import { QueuedMessagesBar } from "../../conversation/strips/queued-messages-bar.tsx";

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { Button, IconButton } from "../../../base/button.tsx";
+import { Button, IconButton } from "../../../base/controls/button.tsx";
 import {
   ArrowDownIcon,
   ArrowUpIcon,
@@ -7,10 +7,10 @@ import {
   PlusIcon,
   TrashIcon,
   UndoIcon,
-} from "../../../base/icons.tsx";
-import { useLocale } from "../../../base/locale.tsx";
-import { Modal } from "../../../base/modal.tsx";
-import { TextField } from "../../../base/text-field.tsx";
+} from "../../../base/controls/icons.tsx";
+import { Modal } from "../../../base/controls/modal.tsx";
+import { TextField } from "../../../base/controls/text-field.tsx";
+import { useLocale } from "../../../base/state/locale.tsx";
 import {
   defaultQuickPrompts,
   findDuplicates,

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState, type WheelEvent } from "react";
-import { Button, IconButton } from "../../../base/button.tsx";
-import { ChevronRightIcon, PencilIcon, PlusIcon } from "../../../base/icons.tsx";
+import { Button, IconButton } from "../../../base/controls/button.tsx";
+import { ChevronRightIcon, PencilIcon, PlusIcon } from "../../../base/controls/icons.tsx";
 import { joinClasses } from "../../../base/join-classes.ts";
-import { useLocale } from "../../../base/locale.tsx";
+import { useLocale } from "../../../base/state/locale.tsx";
 import { QuickPromptsManager } from "./quick-prompts-manager.tsx";
 import styles from "./quick-prompts-strip.module.css";
 

@@ -1,0 +1,40 @@
+import type { Desktop, DesktopWindow } from "../../../desktop/desktop.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+
+export interface Question {
+  readonly message: string;
+  readonly detail: string;
+  /** The button that says yes. */
+  readonly button: string;
+}
+
+/** Answers "no-window" when there is no main window to ask in; nothing may go on then either. */
+export type Confirm = (question: Question) => Promise<"yes" | "no" | "no-window">;
+
+/** A warning that neither Return nor Escape says yes to, and that no page can answer. */
+export const createConfirm =
+  (desktop: Pick<Desktop, "showMessage">, mainWindow: () => DesktopWindow | undefined): Confirm =>
+  async ({ message, detail, button }) => {
+    const window = mainWindow();
+    if (!window?.isOpen) return "no-window";
+    const pressed = await desktop.showMessage({
+      window,
+      kind: "warning",
+      message,
+      detail,
+      buttons: [button, translate("core.main.dialogs.cancel")],
+      defaultIndex: 1,
+      cancelIndex: 1,
+    });
+    return pressed === 0 ? "yes" : "no";
+  };
+
+/** `occasion` says why full access is asked for. */
+export async function confirmFullAccess(confirm: Confirm, occasion: string): Promise<boolean> {
+  const answer = await confirm({
+    message: translate("core.main.dialogs.fullAccessTitle"),
+    detail: `${occasion}\n\n${translate("core.main.dialogs.fullAccessBody")}`,
+    button: translate("core.main.dialogs.fullAccessAllow"),
+  });
+  return answer === "yes";
+}

@@ -1,0 +1,45 @@
+import { readFile } from "node:fs/promises";
+import type { Desktop, DesktopWindow, PickOptions, SaveOptions } from "../../../desktop/desktop.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+
+/** The desktop's file dialogs, attached to the main window. Without it they throw the text for the person. */
+export interface FileDialogs {
+  /** None when the person cancelled. */
+  pickPath(options: Omit<PickOptions, "window">): Promise<string | undefined>;
+  pickSavePath(options: Omit<SaveOptions, "window">): Promise<string | undefined>;
+}
+
+export function createFileDialogs(
+  desktop: Pick<Desktop, "facts" | "pickPaths" | "pickSavePath">,
+  mainWindow: () => DesktopWindow | undefined,
+  environment: NodeJS.ProcessEnv = process.env,
+): FileDialogs {
+  const prepared = () => (desktop.facts.isPackaged ? undefined : preparedAnswer(environment));
+  const openWindow = () => {
+    const window = mainWindow();
+    if (!window?.isOpen) throw new Error(translate("core.main.errors.noWindow"));
+    return window;
+  };
+  return {
+    async pickPath(options) {
+      const window = openWindow();
+      return (await prepared()) ?? (await desktop.pickPaths({ ...options, window }))[0];
+    },
+    async pickSavePath(options) {
+      const window = openWindow();
+      return (await prepared()) ?? (await desktop.pickSavePath({ ...options, window }));
+    },
+  };
+}
+
+/** A test of a development build answers in the person's place, through a file that holds the path. */
+async function preparedAnswer(environment: NodeJS.ProcessEnv): Promise<string | undefined> {
+  const file = environment.TAVRINO_TEST_PICK_FILE ?? environment.ORVANE_TEST_PICK_FILE;
+  if (!file) return undefined;
+  try {
+    return (await readFile(file, "utf8")).trim() || undefined;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    throw error;
+  }
+}

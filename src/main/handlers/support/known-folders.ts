@@ -1,0 +1,55 @@
+import { realpath } from "node:fs/promises";
+import { isInside } from "../../../shared/node/paths.ts";
+import type { ProjectEntry } from "../../../shared/projects/project.ts";
+import { isAbsoluteAnyPlatform } from "../../../shared/system/platform-paths.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { ThreadSummary } from "../../../shared/threads/thread.ts";
+
+/** The folders of this computer in which pages may have files read, written and run. */
+export interface KnownFolders {
+  isAddedProject(path: string): boolean;
+  /** A project, the worktree of a thread, or the folder of a thread without a project. */
+  isKnownRoot(path: string): Promise<boolean>;
+  /** Answers the folder, or throws the text for one that isn't known. */
+  requireKnownRoot(path: string): Promise<string>;
+  isInsideKnownRoot(path: string): Promise<boolean>;
+}
+
+export function createKnownFolders(
+  projects: () => readonly Pick<ProjectEntry, "path" | "remote">[],
+  threads: () => readonly ThreadFolders[] | Promise<readonly ThreadFolders[]>,
+): KnownFolders {
+  const knownRoots = async () => [
+    // A project on a server has no folder here.
+    ...projects().flatMap((project) => (project.remote ? [] : project.path)),
+    ...(await threads()).flatMap(({ worktree, noFolder, projectPath, cwd }) => [
+      // A project further down in its repository is also further down in the worktree.
+      ...(worktree && !worktree.removed ? [worktree.path, cwd] : []),
+      ...(noFolder ? [projectPath] : []),
+    ]),
+  ];
+  const isKnownRoot = async (path: string) => (await knownRoots()).includes(path);
+
+  return {
+    isAddedProject: (path) => projects().some((project) => project.path === path),
+    isKnownRoot,
+    async requireKnownRoot(path) {
+      if (await isKnownRoot(path)) return path;
+      const isRemote = projects().some((project) => project.path === path && project.remote);
+      throw new Error(translate(isRemote ? "core.ssh.errors.localOnly" : "core.main.errors.notAddedProject"));
+    },
+    async isInsideKnownRoot(path) {
+      if (!isAbsoluteAnyPlatform(path) || path.includes("\0")) return false;
+      const roots = await knownRoots();
+      if (roots.some((root) => isInside(root, path))) return true;
+      const realPath = await realPathOr(path);
+      const realRoots = await Promise.all(roots.map(realPathOr));
+      return realRoots.some((root) => isInside(root, realPath));
+    },
+  };
+}
+
+type ThreadFolders = Pick<ThreadSummary, "projectPath" | "noFolder" | "worktree" | "cwd">;
+
+/** The path with its links resolved, or as it is when that fails. */
+export const realPathOr = (path: string): Promise<string> => realpath(path).catch(() => path);

@@ -1,0 +1,154 @@
+/** Opening things on the computer and working with its programs. */
+import { extname } from "node:path";
+import type { PlainMessageKey } from "../../../../shared/texts/message-types.ts";
+import { computerTools } from "../../../../shared/threads/tool-names.ts";
+import { pathInAddress } from "../paths/file-address.ts";
+import { isProtected, sensitivePaths } from "../paths/guarded-paths.ts";
+import { executableExtensions, isExecutableFile } from "../paths/special-files.ts";
+import { allow, allowFor, ask, askFor, denyFor, type PermissionDecision } from "../permission.ts";
+import { fullPath } from "../place.ts";
+import type { Check, ToolCall } from "../tool-call.ts";
+import {
+  type ComputerStep,
+  isHarmlessReturn,
+  isSimpleLocalApp,
+  isTerminalApp,
+  menuItemOf,
+  riskyButtonWords,
+  riskyMenuWords,
+  sendButtonWords,
+  sendMenuWords,
+  stepsOf,
+  textOf,
+} from "./computer-steps.ts";
+
+const isWebAddress = (text: string): boolean => /^https?:\/\/\S+$/i.test(text);
+const withoutAppEnding = (name: string): string => name.replace(/\.app\/?$/i, "");
+
+export const openOnComputer: Check = (call) =>
+  call.tool === "open_on_computer"
+    ? judgeOpening(textOf(call.fields.target).trim(), textOf(call.fields.app).trim(), call)
+    : undefined;
+
+function judgeOpening(target: string, app: string, call: ToolCall): PermissionDecision {
+  const { mode, options, place } = call;
+  const isAuto = mode === "auto";
+  const isWeb = isWebAddress(target);
+  const inAddress = pathInAddress(target);
+  const localPath = isWeb ? "" : (inAddress ?? target);
+  const named = { path: fullPath(localPath, place), isPattern: false };
+  if (localPath !== "" && isProtected(named, options.protectedPaths ?? [], place)) {
+    return denyFor("core.permissions.deny.protectedDataDir");
+  }
+  if (mode === "plan") return denyFor("core.permissions.deny.planNoAppControl");
+
+  const isBundle = /^(?:\/System)?\/Applications\/(?:[^/]+\/)?[^/]+\.app\/?$/i.test(localPath);
+  const isAppByName = app === "" && (isBundle || /^[\p{L}\p{N} _-]+$/u.test(target));
+  const appName = isAppByName ? withoutAppEnding(localPath.split("/").filter(Boolean).at(-1) ?? target) : app;
+  const isProgram = localPath !== "" && isExecutableFile(named.path, place);
+  if (isAppByName && (isBundle || !isProgram) && !isTerminalApp(appName) && (isAuto || mode === "full")) {
+    return allow;
+  }
+  if (mode === "full") return allowFor("core.permissions.allow.fullAccess");
+
+  const isOtherAddress = /^[a-z][a-z\d+.-]*:/i.test(target) && !isWeb && inAddress === undefined;
+  const runs =
+    executableExtensions.has(extname(localPath.replace(/\/+$/, "")).toLowerCase()) ||
+    /\.app(?:\/|$)/i.test(localPath) ||
+    /\.app$/i.test(app) ||
+    isOtherAddress ||
+    isProgram;
+  if (runs) return { ...askFor("core.permissions.ask.openExecutable"), strict: true };
+  if (!isAuto) return ask;
+  const isHarmlessApp = app === "" || !isTerminalApp(app);
+  const isHarmlessFile = localPath === "" || !sensitivePaths(place)(named);
+  if (isHarmlessApp && isHarmlessFile && (target !== "" || app !== "")) return allow;
+  return askFor(app === "" ? "core.permissions.ask.openLocalFile" : "core.permissions.ask.openApp");
+}
+
+export const computer: Check = (call) => {
+  const { mode, tool, fields, input } = call;
+  if (!computerTools.has(tool)) return undefined;
+  if (tool === "computer_apps") {
+    if (typeof fields.open !== "string") return allow;
+    if (isTerminalApp(withoutAppEnding(fields.open.trim()))) {
+      return { ...askFor("core.permissions.ask.openApp"), strict: true };
+    }
+  }
+  if (mode !== "auto") return ask;
+  if (tool === "computer_action") return judgeAction(fields) ?? allow;
+  const steps = tool === "computer_act" ? stepsOf(input) : [];
+  for (const index of steps.keys()) {
+    const decision = judgeStep(steps, index, call);
+    if (decision) return decision;
+  }
+  return allow;
+};
+
+const lineBreak = /[\r\n]/;
+const closesOrDeletes =
+  /(?:cmd|command|meta|super)\s*\+\s*(?:q|w|delete|backspace)|(?:cmd|command|meta|super)\+shift\+delete|alt\s*\+\s*f4|(?:ctrl|control)\s*\+\s*(?:shift\s*\+\s*)?w\b|(?:^|[,\s+])shift\s*\+\s*delete/i;
+
+/** One action at a place on the screen: what it acts on isn't known, only what is typed. */
+function judgeAction({ action, text, keys }: ComputerStep): PermissionDecision | undefined {
+  if (action === "type" && lineBreak.test(textOf(text)))
+    return askFor("core.permissions.ask.submitWithEnter");
+  if (action !== "key") return undefined;
+  const chords = textOf(keys).trim();
+  if (closesOrDeletes.test(chords)) return askFor("core.permissions.ask.closeOrDeleteShortcut");
+  return /(?:^|[,\s+])(?:return|enter|kp_enter)\s*(?:,|$)|(?:ctrl|control)\s*\+\s*[mj]\b/i.test(chords)
+    ? askFor("core.permissions.ask.submitWithEnter")
+    : undefined;
+}
+
+function judgeStep(
+  steps: readonly ComputerStep[],
+  index: number,
+  call: ToolCall,
+): PermissionDecision | undefined {
+  const step = steps[index] ?? {};
+  const app = textOf(call.fields.app);
+  switch (step.action) {
+    case "open": {
+      const decision = judgeOpening(textOf(step.target).trim(), "", call);
+      return decision.action === "allow" ? undefined : decision;
+    }
+    case "type":
+    case "set_value": {
+      const sends = lineBreak.test(textOf(step.text)) || lineBreak.test(textOf(step.value));
+      return sends && !isSimpleLocalApp(app) ? reviewed("core.permissions.ask.submitWithEnter") : undefined;
+    }
+    case "key": {
+      const key = textOf(step.key).trim();
+      if (closesOrDeletes.test(key)) return strict("core.permissions.ask.closeOrDeleteShortcut");
+      const isReturn = /(?:^|\+)\s*(?:return|enter|kp_enter)$/i.test(key);
+      return isReturn && !isHarmlessReturn(app, steps, index)
+        ? reviewed("core.permissions.ask.submitWithEnter")
+        : undefined;
+    }
+    case "click":
+    case "double_click":
+    case "perform": {
+      const label = textOf(step.label);
+      if (riskyButtonWords.isIn(label)) return strict("core.permissions.ask.riskyButton");
+      return sendButtonWords.isIn(label) ? reviewed("core.permissions.ask.riskyButton") : undefined;
+    }
+    case "go":
+      return /^https?:\/\//i.test(textOf(step.url))
+        ? undefined
+        : askFor("core.permissions.ask.openLocalFile");
+    case "menu": {
+      const item = menuItemOf(step);
+      if (!riskyMenuWords.isIn(item)) return undefined;
+      const onlySends = sendMenuWords.isIn(item) && !riskyMenuWords.isIn(sendMenuWords.withoutFirst(item));
+      return onlySends
+        ? reviewed("core.permissions.ask.riskyMenuItem")
+        : strict("core.permissions.ask.riskyMenuItem");
+    }
+    default:
+      return undefined;
+  }
+}
+
+const strict = (reason: PlainMessageKey): PermissionDecision => ({ ...askFor(reason), strict: true });
+const reviewed = (reason: PlainMessageKey): PermissionDecision => ({ ...askFor(reason), review: true });

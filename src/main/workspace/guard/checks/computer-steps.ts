@@ -1,0 +1,99 @@
+/** What the steps mean by which an agent works with the programs of this computer. */
+import { isRecord } from "../../../../shared/is-record.ts";
+import type { CriticalOperation } from "../commands/critical-operations.ts";
+import { wordFinder } from "./word-finder.ts";
+
+export type ComputerStep = Readonly<Record<string, unknown>>;
+
+export const riskyMenuWords = wordFinder({
+  whole: `delete, erase, empty, remove, quit, close, send, sign out, log out, discard, move to trash,
+    move to the trash, uninstall, format, revert`,
+  start: "sil, boşalt, çık, kapat, gönder, kaldır, oturumu kapat, çöp",
+});
+export const riskyButtonWords = wordFinder({
+  whole: `delete, remove, erase, discard, buy, purchase, pay, order, checkout, quit, sign out, log out,
+    unsubscribe`,
+  start: "sil, kaldır, satın al, öde, sipariş, çıkış yap, oturumu kapat, abonelikten çık",
+});
+export const sendButtonWords = wordFinder({
+  whole: "send, post, publish, submit, confirm, reply, share",
+  start: "gönder, paylaş, yayınla, onayla, yanıtla",
+});
+export const sendMenuWords = wordFinder({ whole: "send, reply", start: "gönder, yanıtla" });
+export const deleteWords = wordFinder({
+  whole: "delete, remove, erase, discard, trash",
+  start: "sil, kaldır, çöp",
+});
+const forGoodWords = wordFinder({
+  whole: "erase, sıfırla",
+  start: "empty trash, çöp sepetini boşalt, çöpü boşalt, delete immediately, hemen sil",
+});
+
+const appTest = (names: string) => {
+  const pattern = new RegExp(`^(?:${names.trim().replace(/,\s*/g, "|").replaceAll(".", "\\.")})$`, "i");
+  return (app: string) => pattern.test(app.trim());
+};
+
+export const isPasswordManager = appTest(`com.apple.passwords, com.apple.keychainaccess,
+  com.1password.1password, com.agilebits.onepassword\\d*, com.bitwarden.desktop, com.lastpass.lastpass,
+  com.dashlane.dashlane, passwords, keychain access, 1password *\\d*, bitwarden, lastpass, dashlane`);
+
+export const isControlledTerminal = appTest(`com.apple.terminal, com.googlecode.iterm2, dev.warp.warp-stable,
+  terminal, iterm, iterm2, warp`);
+
+export const isTerminalApp = appTest(`terminal, iterm, iterm2, script editor, automator, shortcuts, warp,
+  com.apple.terminal, com.googlecode.iterm2, cmd, cmd.exe, powershell, powershell.exe, pwsh, windowsterminal,
+  wt, windows terminal, command prompt, komut istemi, windows powershell, conhost, powershell_ise, wsl, bash`);
+
+export const isSimpleLocalApp =
+  appTest(`calculator, hesap makinesi, com.apple.calculator, calculatorapp, notepad,
+  not defteri, finder, com.apple.finder, textedit, com.apple.textedit, notes, notlar, com.apple.notes, pages,
+  com.apple.iwork.pages, numbers, com.apple.iwork.numbers, keynote, com.apple.iwork.keynote, preview, önizleme,
+  com.apple.preview, stickies, com.apple.stickies`);
+
+/** The app's name or id begins with one of them. */
+const browserApp = new RegExp(
+  `^(?:${`safari|google chrome|chrome|chromium|brave browser|microsoft edge|msedge|brave|firefox|arc|opera|vivaldi|
+    com.google.chrome|org.chromium|com.brave.browser|com.microsoft.edgemac|com.apple.safari|org.mozilla.firefox|
+    com.operasoftware|company.thebrowser|com.vivaldi|dev.vespin.core`
+    .replace(/\s*\n\s*/g, "")
+    .replaceAll(".", "\\.")})`,
+  "i",
+);
+
+export const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
+
+/** The steps of a "computer_act" call. */
+export function stepsOf(input: unknown): readonly ComputerStep[] {
+  const steps = isRecord(input) ? input.steps : undefined;
+  return Array.isArray(steps) ? steps.filter(isRecord) : [];
+}
+
+/** The last item of a menu path is the one that is chosen. */
+export const menuItemOf = ({ path }: ComputerStep): string =>
+  Array.isArray(path) && path.length > 0 ? String(path.at(-1)) : "";
+
+/** A Return that only opens an address or ends a line, as opposed to one that sends something. */
+export function isHarmlessReturn(app: string, steps: readonly ComputerStep[], index: number): boolean {
+  const step = steps[index];
+  if (step?.action !== "key" || !/^\s*(?:return|enter|kp_enter)\s*$/i.test(textOf(step.key))) return false;
+  if (isSimpleLocalApp(app)) return true;
+  const typed = steps[index - 1];
+  if (!browserApp.test(app.trim()) || (typed?.action !== "type" && typed?.action !== "set_value"))
+    return false;
+  if (!/^https?:\/\/\S+$/.test((textOf(typed.text) || textOf(typed.value)).trim())) return false;
+  const before = steps[index - 2];
+  return (
+    (before?.action === "key" && /^\s*(?:cmd|command|meta)\s*\+\s*l\s*$/i.test(textOf(before.key))) ||
+    /address|adres|search bar|arama çubu/i.test(textOf(typed.label))
+  );
+}
+
+const forGoodKeys =
+  /(?:(?:cmd|command)\s*\+\s*(?:shift|option|alt)|(?:shift|option|alt)\s*\+\s*(?:cmd|command))\s*\+\s*(?:delete|backspace)/i;
+
+export function criticalComputerStep(steps: readonly ComputerStep[]): CriticalOperation | undefined {
+  const isForGood = (step: ComputerStep) =>
+    forGoodWords.isIn(`${menuItemOf(step)} ${textOf(step.label)}`) || forGoodKeys.test(textOf(step.key));
+  return steps.some(isForGood) ? { code: "forGood" } : undefined;
+}

@@ -1,0 +1,17 @@
+import { programName, type ShellWord } from "../shell/shell-commands.ts";
+
+const withValue: ReadonlySet<string> = new Set(
+  "-c -C --git-dir --work-tree --namespace --exec-path".split(" "),
+);
+
+/** What git is told to do, by the words of a command that runs it; undefined when they don't. */
+export function gitSubcommand(words: readonly ShellWord[]): string | undefined {
+  const git = words.findIndex((word) => programName(word.text) === "git");
+  if (git < 0) return undefined;
+  for (let index = git + 1; index < words.length; index++) {
+    const word = words[index]?.text ?? "";
+    if (!word.startsWith("-")) return word;
+    if (withValue.has(word)) index++;
+  }
+  return undefined;
+}

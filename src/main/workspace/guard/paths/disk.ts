@@ -1,0 +1,115 @@
+import { lstat, readdir, readFile, stat } from "node:fs/promises";
+import { resolve } from "node:path";
+import { realPathAllowingMissing } from "../../../../shared/node/paths.ts";
+import { findProcessLink } from "./process-links.ts";
+
+/**
+ * What the rules of the guard may ask about the disk. They never look for themselves: `withDisk`
+ * notes each question that has no answer yet, finds the answers, and lets the rules judge again.
+ */
+export interface Disk {
+  /**
+   * The path with all links resolved and ".." taken as the system takes it: `link/..` is the folder
+   * above the link's target. Of a path that does not exist, the part that exists is resolved. A path that
+   * leads through what another process has open ends there: "/proc/1/cwd".
+   */
+  realPath(path: string): string;
+  /** What the path leads to, links followed; undefined when there is nothing. */
+  entry(path: string): DiskEntry | undefined;
+  /** What lies in the folder, hidden names included; nothing when it can't be read. */
+  names(folder: string): readonly string[];
+  /** Those of the names that are symbolic links. */
+  links(folder: string): readonly string[];
+  /** The text of a small file; empty when there is none. */
+  text(path: string): string;
+  /** True when git, started in the folder, could run a program that the repository names. */
+  hasRiskyGitConfig(folder: string): boolean;
+}
+
+export interface DiskEntry {
+  readonly kind: "file" | "folder" | "other";
+  readonly size: number;
+  /** Somebody may execute it. */
+  readonly executable: boolean;
+}
+
+/** Answers what the rules answer once they know all that they asked about. */
+export async function withDisk<Result>(
+  hasRiskyGitConfig: (folder: string) => boolean | Promise<boolean>,
+  judge: (disk: Disk) => Result,
+): Promise<Result> {
+  const realPaths = answers(findRealPath, resolve);
+  const entries = answers(findEntry, () => undefined);
+  const names = answers(findNames, () => []);
+  const links = answers(findLinks, () => []);
+  const texts = answers(findText, () => "");
+  const gitConfigs = answers(
+    async (folder) => hasRiskyGitConfig(folder),
+    () => false,
+  );
+  const all = [realPaths, entries, names, links, texts, gitConfigs];
+  const disk: Disk = {
+    realPath: realPaths.to,
+    entry: entries.to,
+    names: names.to,
+    links: links.to,
+    text: texts.to,
+    hasRiskyGitConfig: gitConfigs.to,
+  };
+  for (;;) {
+    const result = judge(disk);
+    const wereOpen = await Promise.all(all.map((each) => each.find()));
+    if (!wereOpen.includes(true)) return result;
+  }
+}
+
+/** `meanwhile` lets the rules go on and ask more; what they answer then is thrown away. */
+function answers<Answer>(lookUp: (path: string) => Promise<Answer>, meanwhile: (path: string) => Answer) {
+  const known = new Map<string, { readonly answer: Answer }>();
+  const open = new Set<string>();
+  return {
+    to(path: string): Answer {
+      const found = known.get(path);
+      if (found) return found.answer;
+      open.add(path);
+      return meanwhile(path);
+    },
+    /** True when there were open questions. */
+    async find(): Promise<boolean> {
+      const paths = [...open];
+      open.clear();
+      await Promise.all(paths.map(async (path) => known.set(path, { answer: await lookUp(path) })));
+      return paths.length > 0;
+    },
+  };
+}
+
+// What can't be read can't be read by the agent's tools either, so a failure is no answer, not a fault.
+
+async function findRealPath(path: string): Promise<string> {
+  const realPath = await realPathAllowingMissing(path).catch(() => resolve(path));
+  return realPath === path ? path : ((await findProcessLink(path)) ?? realPath);
+}
+
+async function findEntry(path: string): Promise<DiskEntry | undefined> {
+  const status = await stat(path).catch(() => undefined);
+  return (
+    status && {
+      kind: status.isFile() ? "file" : status.isDirectory() ? "folder" : "other",
+      size: status.size,
+      executable: (status.mode & 0o111) !== 0,
+    }
+  );
+}
+
+const findNames = (folder: string): Promise<readonly string[]> => readdir(folder).catch(() => []);
+
+async function findLinks(folder: string): Promise<readonly string[]> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  return entries.filter((entry) => entry.isSymbolicLink()).map((entry) => entry.name);
+}
+
+async function findText(path: string): Promise<string> {
+  const status = await lstat(path).catch(() => undefined);
+  return status?.isFile() && status.size <= 128_000 ? readFile(path, "utf8").catch(() => "") : "";
+}

@@ -1,0 +1,68 @@
+/** The paths that a command names, as far as its text tells. */
+
+import { fullPath, type Place } from "../place.ts";
+import type { LocatedCommand } from "../shell/located-commands.ts";
+import { pathInAddress } from "./file-address.ts";
+import { couldBe, hasWildcard, unknown } from "./path-pattern.ts";
+
+export interface NamedPath {
+  /** From the root, with its ".." left in. */
+  readonly path: string;
+  /** Holds wildcards or `unknown`. */
+  readonly isPattern: boolean;
+}
+
+export function pathsInCommand(command: LocatedCommand): readonly NamedPath[] {
+  const { words, redirects, places } = command;
+  const staysHere = plainNames(command);
+  return [...words, ...redirects.map((redirect) => redirect.target)]
+    .filter((word) => !staysHere(word.text))
+    .flatMap((word) =>
+      pathTexts(word.text).flatMap((text) =>
+        places.flatMap((place) => pathsOf(text, word.glob, place, place === places[0])),
+      ),
+    );
+}
+
+/** Tells the words that can only name something right in the working folder: nearly all, in a long command. */
+export function plainNames({ places }: LocatedCommand): (word: string) => boolean {
+  const isElsewhere = places.some(({ cwd, disk }, index) => index > 0 || disk.links(cwd).length > 0);
+  return (word) => !isElsewhere && /^[\w-]+$/.test(word);
+}
+
+/** Each part of the word that could be a path: "-fa", "--file=a", "name=@a", "host:a". */
+export function pathTexts(word: string): readonly string[] {
+  // Longer than any path, or a text of its own.
+  if (word.length > 4_096 || word.includes("\n") || /^https?:\/\//i.test(word)) return [];
+  if (!/^-|[=@:,<]/.test(word)) return [word];
+  const attached = /^-[^-]/.test(word) ? [word.slice(2)] : [];
+  const value = word.slice(word.indexOf("=") + 1);
+  // Programs such as curl have wildcards of their own: "file:///a/[b-c]", "file:///a/{b,c}".
+  const inAddress = pathInAddress(value)?.replace(/[[{][^\]}]*[\]}]/g, unknown) ?? [];
+  const parts = [word, ...attached, ...word.split(/[=@:,<]/), value].concat(inAddress);
+  return [...new Set(parts)].filter((part) => part !== "" && !part.startsWith("-"));
+}
+
+function pathsOf(text: string, glob: boolean, place: Place, isWorkingFolder: boolean): readonly NamedPath[] {
+  const isPlain = !text.includes("/") && text !== ".." && text !== "~";
+  // A plain name stays in the working folder, unless it is a link.
+  if (isPlain && isWorkingFolder) return linksLike(text, place.cwd, place);
+  // An unknown folder is most often some other one. Were it the home folder, the rest would tell.
+  const inUnknown = text.startsWith(`${unknown}/`)
+    ? text.slice(1).replace(/^(?:\/\.{0,2}(?=\/))+/, "")
+    : undefined;
+  const path =
+    inUnknown === undefined ? fullPath(text, place) : place.home + inUnknown.replaceAll(unknown, "*");
+  const isPattern = (glob && hasWildcard(text)) || text.includes(unknown);
+  if (!isPattern) return [{ path, isPattern }];
+  const slash = path.lastIndexOf("/");
+  return [{ path, isPattern }, ...linksLike(path.slice(slash + 1), path.slice(0, slash), place)];
+}
+
+function linksLike(name: string, folder: string, { disk }: Place): readonly NamedPath[] {
+  if (hasWildcard(folder)) return [];
+  return disk
+    .links(folder)
+    .filter((link) => couldBe(link, name))
+    .map((link) => ({ path: `${folder}/${link}`, isPattern: false }));
+}

@@ -1,0 +1,107 @@
+/** Keeps commands from the files that the person keeps from the agent. */
+import { compileGlob } from "../../../../shared/projects/glob.ts";
+import { gitSubcommand } from "../commands/git-subcommand.ts";
+import { fullPath, type Place } from "../place.ts";
+import type { LocatedCommand } from "../shell/located-commands.ts";
+import { findProgram, programName, type ShellWord } from "../shell/shell-commands.ts";
+import { hasWildcard, unknown } from "./path-pattern.ts";
+import { pathTexts, plainNames } from "./paths-in-command.ts";
+import { isPrivate, isPrivateAsWritten, type PrivateFiles } from "./private-files.ts";
+
+export interface PrivacyVerdict {
+  /** "deny": it names such a file. "ask": it could reach one without naming it. */
+  readonly level: "deny" | "ask";
+  /** The word of the command that says so. */
+  readonly token: string;
+}
+
+/** They show what other files and older versions hold. */
+const gitContentSubcommands: ReadonlySet<string> = new Set(
+  `show grep log diff blame annotate cat-file stash archive format-patch whatchanged difftool reflog
+  show-branch bundle diff-tree diff-index diff-files range-diff`.split(/\s+/),
+);
+/** All of them look through folders, but "grep" only when it is told to. */
+const searchPrograms: ReadonlySet<string> = new Set(
+  "git rg ripgrep ag ack fd fdfind find tree grep egrep fgrep zgrep".split(" "),
+);
+
+export function checkPrivateFiles(
+  commands: readonly LocatedCommand[],
+  files: PrivateFiles,
+  root: Place,
+): PrivacyVerdict | undefined {
+  if (files.rules.length === 0) return undefined;
+  let ask: PrivacyVerdict | undefined;
+  for (const command of commands) {
+    const staysHere = plainNames(command);
+    for (const { text: word } of [...command.words, ...command.redirects.map(({ target }) => target)]) {
+      if (staysHere(word) && !files.telling.test(word.toLowerCase())) continue;
+      for (const token of pathTexts(word)) {
+        const verdict = checkToken(token, files, command.places, root);
+        if (verdict?.level === "deny") return verdict;
+        ask ??= verdict;
+      }
+    }
+    const token = reachOf(command);
+    if (token) ask ??= { level: "ask", token };
+  }
+  return ask;
+}
+
+function checkToken(
+  token: string,
+  files: PrivateFiles,
+  places: readonly Place[],
+  root: Place,
+): PrivacyVerdict | undefined {
+  for (const place of places) {
+    if (namesPrivate(token, files, place, root)) {
+      return { level: "deny", token: token.replaceAll(unknown, "…") };
+    }
+    // A blank inside is more likely a text than a pattern.
+    if (!/^[^\s*?[]*[*?[]\S*$/.test(token)) continue;
+    const names = token.includes("**") ? undefined : expandGlob(token, place);
+    if (!names) return { level: "ask", token };
+    const found = names.find((name) => namesPrivate(name, files, place, root));
+    if (found !== undefined) return { level: "deny", token: found };
+  }
+  return undefined;
+}
+
+function namesPrivate(name: string, files: PrivateFiles, place: Place, root: Place): boolean {
+  if (place !== root) return isPrivate(fullPath(name, place), files, root);
+  // Most words are names without a folder. When they are no links, nothing has to be looked up.
+  const isPlain = !name.includes("/") && !root.disk.links(root.cwd).includes(name);
+  return isPlain ? isPrivateAsWritten(name, files, root) : isPrivate(name, files, root);
+}
+
+/** The files that a wildcard in the last part of the path finds; undefined when there are wildcards before it. */
+export function expandGlob(pattern: string, place: Place): readonly string[] | undefined {
+  const nameAt = pattern.lastIndexOf("/") + 1;
+  const folder = pattern.slice(0, nameAt);
+  if (hasWildcard(folder)) return undefined;
+  const matches = compileGlob(
+    pattern
+      .slice(nameAt)
+      .replace(/\[[!^]?\]?(?:\[:\w+:\]|[^\]])*\]/g, "?")
+      .toLowerCase(),
+  );
+  const names = place.disk.names(fullPath(folder || ".", place));
+  return names.filter((name) => matches(name.toLowerCase())).map((name) => folder + name);
+}
+
+/** What lets the command reach files that it doesn't name. */
+function reachOf(command: LocatedCommand): string | undefined {
+  const at = findProgram(command, (name) => searchPrograms.has(name));
+  if (at < 0) return undefined;
+  const [program, ...args] = command.words.slice(at);
+  const name = programName(program?.text ?? "");
+  if (name === "git") {
+    const subcommand = gitSubcommand(command.words) ?? "";
+    return gitContentSubcommands.has(subcommand) ? `git ${subcommand}` : undefined;
+  }
+  if (!name.endsWith("grep")) return name;
+  const isRecursive = ({ text }: ShellWord) =>
+    /^-[a-zA-Z]*[rR][a-zA-Z]*$/.test(text) || /^--(?:r|deref|directories=recurse)/.test(text);
+  return args.some(isRecursive) ? `${name} -r` : undefined;
+}

@@ -1,0 +1,69 @@
+import { relative } from "node:path";
+import { isRecord } from "../../../../shared/is-record.ts";
+import { isInside } from "../../../../shared/node/paths.ts";
+import {
+  compileIgnorePatterns,
+  type IgnoreRule,
+  isIgnoredPath,
+} from "../../../../shared/projects/ignore-patterns.ts";
+import { remember } from "../../../../shared/remember.ts";
+import { fullPath, type Place } from "../place.ts";
+import { decoded, pathInAddress } from "./file-address.ts";
+
+export interface PrivateFiles {
+  readonly rules: readonly IgnoreRule[];
+  /** Found in every path, in lower case, that a rule could match. */
+  readonly telling: RegExp;
+}
+
+/** What the patterns keep from the agent. */
+export const privateFilesOf = (patterns: readonly string[]): PrivateFiles => compiled(patterns.join("\n"));
+
+// Each command that an agent runs asks for the same few.
+const compiled = remember((patterns: string): PrivateFiles => {
+  const lines = patterns.split("\n");
+  const parts = lines
+    .filter((line) => /^\s*[^!#\s]/.test(line))
+    .map((line) =>
+      line
+        .trim()
+        .toLowerCase()
+        .split(/[*?/]+/),
+    )
+    .map((texts) => texts.reduce((longest, text) => (text.length > longest.length ? text : longest), ""));
+  const telling = parts.map((text) => text.replace(/[^\p{L}\p{N}_ ]/gu, "\\$&")).join("|");
+  return { rules: compileIgnorePatterns(lines), telling: new RegExp(telling || "$^") };
+});
+
+/** The path, or the file that it leads to, is kept from the agent. */
+export function isPrivate(path: string, files: PrivateFiles, place: Place): boolean {
+  if (files.rules.length === 0) return false;
+  if (isPrivateAsWritten(path, files, place)) return true;
+  const real = place.disk.realPath(fullPath(path, place));
+  const root = place.disk.realPath(place.cwd);
+  const shown = isInside(root, real) ? relative(root, real) : real;
+  return shown !== path && isPrivateAsWritten(shown, files, place);
+}
+
+export function isPrivateAsWritten(path: string, { rules, telling }: PrivateFiles, place: Place): boolean {
+  if (!telling.test(path.toLowerCase())) return false;
+  if (isIgnoredPath(path, place.cwd, rules)) return true;
+  const isFolder = () => path.endsWith("/") || place.disk.entry(fullPath(path, place))?.kind === "folder";
+  return isIgnoredPath(path, place.cwd, rules, true) && isFolder();
+}
+
+const pathName = /path|file|dir|folder|target|source|src|dest|uri|url/i;
+
+/** Every text in the arguments of a tool that looks like a path, or stands under a name for one. */
+export function pathsInArguments(input: unknown, name = "", depth = 0): readonly string[] {
+  if (typeof input === "string") {
+    const text = input.trim();
+    if (text === "" || text.length > 1_024 || /^https?:\/\//i.test(text)) return [];
+    if (/^file:\/\//i.test(text)) return [pathInAddress(text) ?? decoded(text.slice("file://".length))];
+    return pathName.test(name) || /^\.|[/\\]|\.[a-z\d]{1,8}$/i.test(text) ? [text] : [];
+  }
+  if (depth >= 5) return [];
+  if (Array.isArray(input)) return input.flatMap((element) => pathsInArguments(element, name, depth + 1));
+  if (!isRecord(input)) return [];
+  return Object.entries(input).flatMap(([key, value]) => pathsInArguments(value, key, depth + 1));
+}

@@ -1,0 +1,37 @@
+import type { LocatedCommand } from "../shell/located-commands.ts";
+import { findProgram, programName } from "../shell/shell-commands.ts";
+import { pathsInCommand } from "./paths-in-command.ts";
+
+const names = (text: string): ReadonlySet<string> => new Set(text.split(" "));
+
+const whenRecursive = names("grep egrep fgrep zgrep diff cp scp");
+const recursive = /^(?:-[a-zA-Z]*[rRa][a-zA-Z]*|--(?:r|archive|deref|directories=recurse).*)$/;
+const programs = names(
+  `${[...whenRecursive].join(" ")} tar bsdtar zip unzip 7z 7za rg ripgrep ag ack rsync rclone ditto ln mv`,
+);
+/** Their last argument is where the others go. */
+const toLast = names("cp scp rsync ditto ln mv");
+
+/**
+ * The folders, with their links resolved, that the command reads, moves or links to as a whole. More is in
+ * them than what the command names.
+ */
+export function wholeFolders(command: LocatedCommand): readonly string[] {
+  const at = findProgram(command, (name) => programs.has(name));
+  if (at < 0) return [];
+  const { words, redirects, places } = command;
+  const name = programName(words[at]?.text ?? "");
+  const args = words.slice(at + 1);
+  if (whenRecursive.has(name) && !args.some(({ text }) => recursive.test(text))) return [];
+  const count = args.filter(({ text }) => !text.startsWith("-")).length;
+  const hasTarget = toLast.has(name) && count > 1 && !args.some(({ text }) => /^(?:-t|--t)/.test(text));
+  const taken = { words: hasTarget ? args.slice(0, -1) : args, redirects, places };
+  const named = pathsInCommand(taken).flatMap(({ path, isPattern }) => (isPattern ? [] : path));
+  // What looks for a text looks through the folder where it runs when no other is named.
+  const changedTo = count < 2 ? places.slice(1).map(({ cwd }) => cwd) : [];
+  return [...named, ...changedTo].map((path) => places[0]?.disk.realPath(path) ?? path);
+}
+
+/** Afterwards, what is in the folders can be reached under another name. */
+export const renamesFolders = (command: LocatedCommand): boolean =>
+  findProgram(command, (name) => name === "ln" || name === "mv") >= 0;

@@ -1,0 +1,40 @@
+import { readFile, rm, writeFile } from "node:fs/promises";
+import { delimiter, join } from "node:path";
+import { temporaryFolder } from "../../git/testing/temporary-repository.ts";
+
+/* Support for tests: a small `gh` that stands first on the search path and answers as it is told. */
+
+export interface GhAnswer {
+  readonly output?: string;
+  readonly error?: string;
+}
+
+export interface StandInGh {
+  /** By the beginning of the command line, such as "pr view". What has an error fails. */
+  answer(answers: Readonly<Record<string, GhAnswer>>): Promise<void>;
+  /** The command lines since the last time. */
+  takeCalls(): Promise<readonly string[]>;
+}
+
+export async function installStandInGh(): Promise<StandInGh> {
+  const folder = await temporaryFolder();
+  process.env.PATH = `${folder}${delimiter}${process.env.PATH}`;
+  const calls = join(folder, "calls");
+  return {
+    async answer(answers) {
+      const cases = Object.entries(answers).map(
+        ([start, { output = "", error = "" }]) =>
+          `${quote(start)}*) printf %s ${quote(output)}; printf %s ${quote(error)} >&2; exit ${error ? 1 : 0};;`,
+      );
+      const script = [`echo "$*" >> ${quote(calls)}`, 'case "$*" in', ...cases, "esac"].join("\n");
+      await writeFile(join(folder, "gh"), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+    },
+    async takeCalls() {
+      const text = await readFile(calls, "utf8").catch(() => "");
+      await rm(calls, { force: true });
+      return text.split("\n").filter(Boolean);
+    },
+  };
+}
+
+const quote = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;

@@ -1,0 +1,152 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { joinClasses } from "../join-classes.ts";
+import { useLocale } from "../state/locale.tsx";
+import styles from "./context-menu.module.css";
+import { popoverMargin } from "./placement.ts";
+import { useReturnFocus } from "./return-focus.ts";
+
+export type ContextMenuItem = { readonly kind: "separator" } | ContextMenuEntry;
+
+export interface ContextMenuEntry {
+  readonly kind?: undefined;
+  readonly label: string;
+  readonly icon?: ReactNode;
+  /** A short text at the end of the row, such as a key combination. */
+  readonly hint?: string;
+  readonly danger?: boolean;
+  readonly disabled?: boolean;
+  onSelect(): void;
+}
+
+export interface ContextMenuProps {
+  readonly x: number;
+  readonly y: number;
+  readonly items: readonly ContextMenuItem[];
+  onClose(): void;
+  readonly label?: string;
+  readonly align?: "left" | "right";
+  readonly anchor?: "below" | "above";
+  readonly header?: ReactNode;
+}
+
+const isSelectable = (item: ContextMenuItem | undefined): item is ContextMenuEntry =>
+  item !== undefined && item.kind !== "separator" && !item.disabled;
+
+export function ContextMenuPopup({
+  x,
+  y,
+  items,
+  onClose,
+  label,
+  align = "left",
+  anchor = "below",
+  header,
+}: ContextMenuProps) {
+  const { t } = useLocale();
+  const menu = useRef<HTMLDivElement>(null);
+  const returnFocus = useReturnFocus();
+  const [active, setActive] = useState(() => items.findIndex(isSelectable));
+  const [place, setPlace] = useState({ left: x, top: y });
+
+  useLayoutEffect(() => {
+    const element = menu.current;
+    if (!element) return;
+    const { offsetWidth: width, offsetHeight: height } = element;
+    const keep = (value: number, room: number) =>
+      Math.max(popoverMargin, Math.min(value, room - popoverMargin));
+    setPlace({
+      left: keep(align === "right" ? x - width : x, window.innerWidth - width),
+      top: keep(anchor === "above" ? y - height : y, window.innerHeight - height),
+    });
+    element.focus({ preventScroll: true });
+  }, [x, y, align, anchor]);
+
+  useEffect(() => {
+    const onPress = (event: MouseEvent) => {
+      if (!menu.current?.contains(event.target as Node)) onClose();
+    };
+    // On its way down, before the pressed element opens something of its own.
+    document.addEventListener("mousedown", onPress, true);
+    window.addEventListener("blur", onClose);
+    window.addEventListener("resize", onClose);
+    document.addEventListener("wheel", onClose, { passive: true, capture: true });
+    return () => {
+      document.removeEventListener("mousedown", onPress, true);
+      window.removeEventListener("blur", onClose);
+      window.removeEventListener("resize", onClose);
+      document.removeEventListener("wheel", onClose, { capture: true });
+    };
+  }, [onClose]);
+
+  const activate = (index: number) => {
+    const item = items[index];
+    if (!isSelectable(item)) return;
+    onClose();
+    // A dialog that the entry opens gives the focus back to where it finds it.
+    returnFocus();
+    item.onSelect();
+  };
+
+  const move = (step: 1 | -1) => {
+    if (!items.some(isSelectable)) return;
+    let next = active;
+    do next = (next + step + items.length) % items.length;
+    while (!isSelectable(items[next]));
+    setActive(next);
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === "ArrowDown") move(1);
+    else if (event.key === "ArrowUp") move(-1);
+    else if (event.key === "Enter" || event.key === " ") activate(active);
+    else if (event.key === "Escape") onClose();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
+  return createPortal(
+    <div
+      ref={menu}
+      role="menu"
+      tabIndex={-1}
+      aria-label={label ?? t("wb.contextMenu.defaultLabel")}
+      aria-activedescendant={active < 0 ? undefined : `context-menu-${active}`}
+      className={joinClasses("context-menu", styles.menu)}
+      style={place}
+      onKeyDown={onKeyDown}
+      onContextMenu={(event) => event.preventDefault()}
+    >
+      {header && <div className={styles.header}>{header}</div>}
+      {items.map((item, index) =>
+        item.kind === "separator" ? (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the entries of an open menu keep their places
+          <hr key={index} className={styles.separator} />
+        ) : (
+          <button
+            // biome-ignore lint/suspicious/noArrayIndexKey: the entries of an open menu keep their places
+            key={index}
+            id={`context-menu-${index}`}
+            type="button"
+            role="menuitem"
+            tabIndex={-1}
+            disabled={item.disabled}
+            className={joinClasses(
+              styles.item,
+              index === active && styles.active,
+              item.danger && styles.dangerous,
+            )}
+            onPointerMove={() => isSelectable(item) && index !== active && setActive(index)}
+            onClick={() => activate(index)}
+          >
+            <span className={styles.icon}>{item.icon}</span>
+            <span className={styles.label}>{item.label}</span>
+            {item.hint && <span className={styles.hint}>{item.hint}</span>}
+          </button>
+        ),
+      )}
+    </div>,
+    document.body,
+  );
+}

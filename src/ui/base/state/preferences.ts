@@ -1,0 +1,36 @@
+import { useSyncExternalStore } from "react";
+import { defaultPreferences, type Preferences } from "../../../shared/settings/preferences.ts";
+
+/** The effective preferences, for components that get no settings from their parents. */
+let preferences: Preferences = defaultPreferences;
+const listeners = new Set<() => void>();
+
+export const getPreferences = (): Preferences => preferences;
+
+/** Called by a window's root with each settings record that it receives. Other fields are left out. */
+export function updatePreferenceStore(settings: Preferences): void {
+  const next = Object.fromEntries(
+    Object.entries(preferences).map(([key, before]) => {
+      const now = settings[key as keyof Preferences];
+      // A list arrives made anew each time; one with the same entries stays the one that components know.
+      return [key, JSON.stringify(now) === JSON.stringify(before) ? before : now];
+    }),
+  ) as unknown as Preferences;
+  if (Object.entries(next).every(([key, value]) => preferences[key as keyof Preferences] === value)) return;
+  preferences = next;
+  for (const listener of [...listeners]) listener();
+}
+
+export function usePreferences(): Preferences {
+  return useSyncExternalStore(subscribe, getPreferences);
+}
+
+/** One preference; the component renders again only when it changes. */
+export function usePreference<Key extends keyof Preferences>(key: Key): Preferences[Key] {
+  return useSyncExternalStore(subscribe, () => preferences[key]);
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}

@@ -1,0 +1,33 @@
+import type { Orvane } from "../../../../bridge/orvane.ts";
+import type { UpdateMessage } from "../../../../bridge/updates.ts";
+
+type Answers = { readonly [Name in keyof Orvane]?: Orvane[Name] };
+
+/** The bridge without a main process, for tests: answers what it is given, and records what it was asked. */
+export function standInOrvane(answers: Answers) {
+  const calls: (readonly [name: string, ...args: unknown[]])[] = [];
+  const listeners = new Set<(message: UpdateMessage) => void>();
+  const orvane = new Proxy(answers, {
+    has: (known, name) => name in known,
+    get: (known, name: string) => {
+      if (name === "onUpdate") {
+        return (listener: (message: UpdateMessage) => void) => {
+          listeners.add(listener);
+          return () => listeners.delete(listener);
+        };
+      }
+      return (...args: unknown[]) => {
+        calls.push([name, ...args]);
+        const answer = known[name as keyof Orvane] as ((...args: unknown[]) => unknown) | undefined;
+        return answer ? answer(...args) : Promise.resolve({ ok: true });
+      };
+    },
+  }) as unknown as Orvane;
+  return {
+    orvane,
+    calls,
+    push(message: UpdateMessage) {
+      for (const listener of listeners) listener(message);
+    },
+  };
+}
