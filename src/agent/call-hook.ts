@@ -1,3 +1,4 @@
+import { errorMessage } from "../shared/errors.ts";
 import type { Turn } from "./turn.ts";
 import { untilAborted } from "./until-aborted.ts";
 
@@ -8,7 +9,7 @@ export async function callHook<T>(turn: Turn, hook: () => T | Promise<T>): Promi
     return await untilAborted(turn.signal, (async () => hook())());
   } catch (error) {
     turn.signal.throwIfAborted();
-    const message = `A hook failed: ${error instanceof Error ? error.message : error}`;
+    const message = `A hook failed: ${errorMessage(error)}`;
     turn.emit({ type: "notice", message, displayRole: "status", reason: "hook_failed" });
     return undefined;
   }

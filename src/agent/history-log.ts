@@ -1,6 +1,7 @@
 import { constants } from "node:fs";
 import { mkdir, open, readFile } from "node:fs/promises";
 import { dirname } from "node:path";
+import { errorCode } from "../shared/errors.ts";
 import type { HistoryMessage } from "./history.ts";
 import { takingPauses } from "./pause.ts";
 
@@ -58,8 +59,8 @@ export interface LoggedHistory {
 
 /** The history at the end of the file, or before one of its runs. Nothing when there is no such file or run. */
 export async function readHistoryLog(path: string, beforeRun?: number): Promise<LoggedHistory | undefined> {
-  const content = await readFile(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return undefined;
+  const content = await readFile(path).catch((error: unknown) => {
+    if (errorCode(error) === "ENOENT") return undefined;
     throw error;
   });
   if (!content) return undefined;

@@ -1,3 +1,5 @@
+import { errorCode } from "../shared/errors.ts";
+
 const longestMessage = 10_000;
 
 /** A model request that failed. The message holds all that callers and people learn about it. */
@@ -20,7 +22,7 @@ export const saysTooLong = (text: string) =>
 export function describeNetworkFailure(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   const cause = error.cause instanceof Error ? error.cause : undefined;
-  const reason = cause?.message || (cause as NodeJS.ErrnoException | undefined)?.code;
+  const reason = cause?.message || errorCode(cause);
   if (!(error instanceof TypeError) || !reason) return error.message;
   return `${error.message === "terminated" ? brokenOff : error.message} (${reason})`;
 }

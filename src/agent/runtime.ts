@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { Emitter } from "../shared/emitter.ts";
 import type { AgentSetup, RequestToolApproval } from "./agent.ts";
 import { Conversation } from "./conversation.ts";
 import type { RuntimeEvent } from "./events.ts";
@@ -86,9 +87,9 @@ export interface RestoredSession {
 export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOptions): Runtime {
   const files = new SessionFiles(join(dataFolder, "sessions"));
   const sessions = new Map<string, Session>();
-  const listeners = new Set<(event: RuntimeEvent) => void>();
+  const events = new Emitter<[event: RuntimeEvent]>();
   const publish = (event: RuntimeEvent) => {
-    for (const listener of listeners) listener(event);
+    events.emit(event);
   };
 
   async function open(id: string, agent: AgentSetup, messages: readonly HistoryMessage[]): Promise<Session> {
@@ -165,17 +166,14 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
       if (folder) await discard(folder);
     },
 
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
+    subscribe: events.subscribe,
 
     async dispose() {
       const atWork = [...sessions].filter(([, session]) => session.isWorking);
       sessions.clear();
       await Promise.all(atWork.map(([, session]) => session.abort("the program was closed")));
       for (const [sessionId] of atWork) publish({ type: "ended", payload: { sessionId } });
-      listeners.clear();
+      events.clear();
     },
   };
 }

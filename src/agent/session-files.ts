@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
+import { errorCode } from "../shared/errors.ts";
 import { type LoggedHistory, readHistoryLog } from "./history-log.ts";
 
 const ending = ".jsonl";
@@ -43,8 +44,8 @@ export class SessionFiles {
 
   private async idsOf(owner: string): Promise<readonly string[]> {
     const name = toName(owner);
-    const files = await readdir(join(this.folder, name)).catch((error: NodeJS.ErrnoException) => {
-      if (error.code === "ENOENT") return [];
+    const files = await readdir(join(this.folder, name)).catch((error: unknown) => {
+      if (errorCode(error) === "ENOENT") return [];
       throw error;
     });
     return files

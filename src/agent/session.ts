@@ -1,3 +1,4 @@
+import { errorMessage } from "../shared/errors.ts";
 import type { AgentSetup, RequestToolApproval } from "./agent.ts";
 import { callHook } from "./call-hook.ts";
 import type { Conversation } from "./conversation.ts";
@@ -93,7 +94,7 @@ export class Session {
     if (this.turn === turn) this.turn = undefined;
     if (signal.aborted) return "aborted";
     if (failure) {
-      emit({ type: "error", error: messageOf(failure) });
+      emit({ type: "error", error: errorMessage(failure) });
       throw failure;
     }
     emit({ type: "done" });
@@ -121,9 +122,7 @@ export class Session {
 
   /** However the turn ended, the next request must find a conversation that the gateway accepts. */
   private async leaveInOrder({ steering }: RunningTurn, reason: unknown): Promise<void> {
-    await this.parts.conversation.closeToolCalls(messageOf(reason));
+    await this.parts.conversation.closeToolCalls(errorMessage(reason));
     await this.parts.conversation.append(...steering);
   }
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,3 +1,4 @@
+import { errorMessage } from "../shared/errors.ts";
 import type { ToolCall, ToolResult } from "./agent.ts";
 import { callHook } from "./call-hook.ts";
 import { type ToolResultBlock, toolResult } from "./history.ts";
@@ -86,7 +87,7 @@ async function execute(turn: Turn, tool: AgentTool, call: ToolCall): Promise<Too
     return { output: await untilAborted(signal, tool.execute(call.input, context), graceMs), isError: false };
   } catch (error) {
     signal.throwIfAborted();
-    return { output: error instanceof Error ? error.message : String(error), isError: true };
+    return { output: errorMessage(error), isError: true };
   }
 }
 

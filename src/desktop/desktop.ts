@@ -1,3 +1,5 @@
+import type { Unsubscribe } from "../shared/emitter.ts";
+
 /**
  * What the application asks of the desktop that it runs on. The interface has plain names and knows
  * nothing of tasks or agents, so that another system or another shell is one more folder beside
@@ -57,8 +59,6 @@ export interface Desktop {
   /** The same road for menu, last window, and signals. Resolves when everything has ended. */
   quit(): Promise<void>;
 }
-
-export type Unsubscribe = () => void;
 
 export interface DesktopFacts {
   readonly name: string;

@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { Emitter } from "../shared/emitter.ts";
 import { BrowserProcess } from "./chromium/browser-process.ts";
 import { ChromiumShell } from "./chromium/chromium-shell.ts";
 import type { ChromiumWindow } from "./chromium/chromium-window.ts";
@@ -9,7 +10,6 @@ import type { Desktop, DesktopFolders, DesktopWindow, PageHost } from "./desktop
 import { desktopFolders, systemLocale } from "./linux/facts.ts";
 import { openLinuxServices } from "./linux/linux-services.ts";
 import { claimSingleInstance } from "./linux/single-instance.ts";
-import { Listeners } from "./listeners.ts";
 import { Quitting } from "./quitting.ts";
 
 export interface DesktopOptions {
@@ -51,13 +51,13 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
   }
 
   let isEnding = false;
-  const secondStart = new Listeners<[]>();
+  const secondStart = new Emitter<[]>();
   const instance = await claimSingleInstance({
     name,
     userData: folders.userData,
     env,
     onSecondStart() {
-      if (!isEnding) secondStart.tell();
+      if (!isEnding) secondStart.emit();
       return !isEnding;
     },
   });
@@ -80,8 +80,8 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     startCommand: options.startCommand,
     runRole: (role) => runMenuAction({ kind: "role", role, label: "" }, undefined, menuTarget),
   });
-  const allWindowsClosed = new Listeners<[]>();
-  const pageGone = new Listeners<[DesktopWindow, string]>();
+  const allWindowsClosed = new Emitter<[]>();
+  const pageGone = new Emitter<[DesktopWindow, string]>();
   const shell = new ChromiumShell(firstBrowser, {
     ...browser,
     program,
@@ -92,8 +92,8 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
       system.desktop.openAddress(address).catch((error: unknown) => console.error(error));
     },
     runAction: (action, window) => runMenuAction(action, window, menuTarget),
-    onPageGone: (window, reason) => pageGone.tell(window, reason),
-    onAllWindowsClosed: () => allWindowsClosed.tell(),
+    onPageGone: (window, reason) => pageGone.emit(window, reason),
+    onAllWindowsClosed: () => allWindowsClosed.emit(),
   });
   system.desktop.colourScheme.onChange(() => shell.refreshColours());
 
@@ -157,9 +157,9 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     pickPaths: async (pickOptions) => (await dialogs()).pickPaths(pickOptions),
     pickSavePath: async (saveOptions) => (await dialogs()).pickSavePath(saveOptions),
     onBeforeQuit: (listener) => quitting.onBefore(listener),
-    onSecondStart: (listener) => secondStart.add(listener),
-    onAllWindowsClosed: (listener) => allWindowsClosed.add(listener),
-    onPageGone: (listener) => pageGone.add(listener),
+    onSecondStart: (listener) => secondStart.subscribe(listener),
+    onAllWindowsClosed: (listener) => allWindowsClosed.subscribe(listener),
+    onPageGone: (listener) => pageGone.subscribe(listener),
     quit: quitting.quit,
   };
 }

@@ -1,5 +1,4 @@
-import type { Unsubscribe } from "./desktop.ts";
-import { Listeners } from "./listeners.ts";
+import { Emitter, type Unsubscribe } from "../shared/emitter.ts";
 
 /** What still keeps the process alive after the end of all its parts gets this long. */
 const lingeringMs = 2_000;
@@ -9,7 +8,7 @@ const lingeringMs = 2_000;
  * Whoever asks while it is under way waits for the same end.
  */
 export class Quitting {
-  private readonly listeners = new Listeners<[], Promise<void>>();
+  private readonly listeners = new Emitter<[], Promise<void>>();
   private readonly end: () => Promise<void>;
   private ending: Promise<void> | undefined;
 
@@ -18,7 +17,7 @@ export class Quitting {
   }
 
   onBefore(listener: () => Promise<void> | undefined): Unsubscribe {
-    return this.listeners.add(async () => listener());
+    return this.listeners.subscribe(async () => listener());
   }
 
   readonly quit = (): Promise<void> => {
@@ -27,7 +26,7 @@ export class Quitting {
   };
 
   private async run(): Promise<void> {
-    for (const result of await Promise.allSettled(this.listeners.tell())) {
+    for (const result of await Promise.allSettled(this.listeners.emit())) {
       // What was not saved is lost either way; the application must still be able to end.
       if (result.status === "rejected") console.error("Quitting:", result.reason);
     }

@@ -1,5 +1,6 @@
 import type { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import type { Tool } from "@modelcontextprotocol/sdk/types.js";
+import { errorMessage } from "../../shared/errors.ts";
 import type { AgentTool } from "../tool.ts";
 import { untilAborted } from "../until-aborted.ts";
 import { readMcpResult } from "./mcp-result.ts";
@@ -29,7 +30,7 @@ export async function connectMcpServer({
     await untilAborted(limit, client.connect(transport, { timeout: timeoutMs }));
   } catch (error) {
     await transport.close();
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = errorMessage(error);
     const problem = limit.aborted ? `The server did not answer within ${timeoutMs / 1000} s.` : reason;
     throw new Error([problem, complaints()].filter(Boolean).join("\n"), { cause: error });
   }

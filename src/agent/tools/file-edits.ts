@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { access, constants, lstat, mkdir, readFile, rename, rmdir, unlink } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
+import { errorCode } from "../../shared/errors.ts";
 import { expandHome, isInside, realPathAllowingMissing } from "../../shared/node/paths.ts";
 import { writeFileAtomic } from "../../shared/node/write-file.ts";
 
@@ -170,8 +171,8 @@ export class FileEdits {
 }
 
 async function describeFile(path: string, name: string): Promise<EditedFile> {
-  const status = await lstat(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return undefined;
+  const status = await lstat(path).catch((error: unknown) => {
+    if (errorCode(error) === "ENOENT") return undefined;
     throw error;
   });
   if (!status) return { isLink: false, size: 0, mode: newFileMode, isRemoved: false };
@@ -187,6 +188,6 @@ async function removeFolders(deepest: string, topmost: string): Promise<void> {
   try {
     for (let folder = deepest; isInside(topmost, folder); folder = dirname(folder)) await rmdir(folder);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "ENOTEMPTY") throw error;
+    if (errorCode(error) !== "ENOTEMPTY") throw error;
   }
 }

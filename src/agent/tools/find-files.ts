@@ -1,3 +1,4 @@
+import { errorCode } from "../../shared/errors.ts";
 import { runChild } from "../../shared/node/run-child.ts";
 
 /** Files at a place below the root, all or those whose path matches a glob, without what git ignores. */
@@ -14,8 +15,9 @@ export async function findFiles(
   if (glob) args.push("--iglob", glob);
   args.push("--", place === "." ? "./" : place);
   const options = { cwd: root, signal, timeoutMs: 20_000, maxBytes: 2 * 1024 * 1024 };
-  const { stdout } = await runChild("rg", args, options).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") throw new Error("Finding files needs ripgrep (rg), which is not installed.");
+  const { stdout } = await runChild("rg", args, options).catch((error: unknown) => {
+    if (errorCode(error) === "ENOENT")
+      throw new Error("Finding files needs ripgrep (rg), which is not installed.");
     throw error;
   });
   const names = stdout.toString().split("\0").filter(Boolean);

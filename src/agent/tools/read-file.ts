@@ -1,4 +1,5 @@
 import { type FileHandle, open, readdir, stat } from "node:fs/promises";
+import { errorCode } from "../../shared/errors.ts";
 import type { ToolContentBlock } from "../tool.ts";
 import { firstPart } from "./cut-text.ts";
 
@@ -37,7 +38,7 @@ export async function readFileForModel(
       await file.close();
     }
   } catch (error) {
-    const { code } = error as NodeJS.ErrnoException;
+    const code = errorCode(error);
     if (typeof code !== "string") throw error;
     return problem(reasons[code] ?? `can't be read (${code})`);
   }

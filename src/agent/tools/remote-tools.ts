@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { errorMessage } from "../../shared/errors.ts";
 import { isRecord } from "../../shared/is-record.ts";
 import { commandsOfInput } from "../../shared/threads/command-lines.ts";
 import { pathsToRead, withQueries } from "../../shared/threads/tool-input.ts";
@@ -29,7 +30,7 @@ export function remoteReadFilesTool(cwd: string, readFile: ToolExecutors["readFi
         } catch (error) {
           signal.throwIfAborted();
           failures.push(error);
-          texts.push(error instanceof Error ? error.message : String(error));
+          texts.push(errorMessage(error));
         }
       }
       // One failure goes on as it is: whoever gave the executor may tell a lost connection by it.

@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import { relative, resolve } from "node:path";
 import { z } from "zod";
+import { errorCode } from "../../shared/errors.ts";
 import { expandHome, isInside, realPathAllowingMissing } from "../../shared/node/paths.ts";
 import { type ChildResult, runChild } from "../../shared/node/run-child.ts";
 import { withQueries } from "../../shared/threads/tool-input.ts";
@@ -115,7 +116,7 @@ async function runSearch(search: Search): Promise<ChildResult> {
   try {
     return await runChild("rg", ripgrepArguments(search), options);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+    if (errorCode(error) !== "ENOENT") throw error;
   }
   return runChild("grep", grepArguments(search), options);
 }

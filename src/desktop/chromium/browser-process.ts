@@ -6,6 +6,7 @@ import { hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
+import { errorCode } from "../../shared/errors.ts";
 import { isProcessAlive } from "../../shared/node/is-process-alive.ts";
 import { endProcessTree } from "../../shared/node/run-child.ts";
 import { type BrowserOptions, browserFlags, type Machine, windowFlags } from "./browser-flags.ts";
@@ -72,7 +73,7 @@ export class BrowserProcess {
       for await (const chunk of socket) answer += chunk;
       return answer.startsWith("ACK");
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === undefined) throw error;
+      if (errorCode(error) === undefined) throw error;
       return false;
     }
   }

@@ -1,5 +1,6 @@
+import { Emitter, type Unsubscribe } from "../../shared/emitter.ts";
 import type { KeyPress } from "../../shared/settings/accelerators.ts";
-import type { DesktopWindow, PageHost, Unsubscribe, WindowEvent, WindowOptions } from "../desktop.ts";
+import type { DesktopWindow, PageHost, WindowEvent, WindowOptions } from "../desktop.ts";
 import { ignoreRefusal } from "./devtools-pipe.ts";
 import type { PageConnection, PageEvent, PageListener } from "./page-connection.ts";
 import { PreparedMessage, type ReplacingPush } from "./page-stream.ts";
@@ -35,7 +36,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   readonly host: PageHost;
   readonly options: WindowOptions;
   private readonly owner: WindowOwner;
-  private readonly listeners = new Map<WindowEvent, Set<() => void>>();
+  private readonly listeners = new Map<WindowEvent, Emitter>();
   private surface: Surface | undefined;
   private position: readonly [left: number, top: number] | undefined;
   private title: string;
@@ -163,10 +164,9 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
 
   on(event: WindowEvent, listener: () => void): Unsubscribe {
     // Each subscription ends alone, also when one function has several.
-    const subscription = () => listener();
-    const subscriptions = this.listeners.get(event) ?? new Set();
-    this.listeners.set(event, subscriptions.add(subscription));
-    return () => subscriptions.delete(subscription);
+    const emitter = this.listeners.get(event) ?? new Emitter();
+    this.listeners.set(event, emitter);
+    return emitter.subscribe(listener);
   }
 
   /** A message for the page's own subscribers; before it has any, nobody would hear it. */
@@ -282,7 +282,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   }
 
   private emit(event: WindowEvent): void {
-    for (const listener of [...(this.listeners.get(event) ?? [])]) listener();
+    this.listeners.get(event)?.emit();
   }
 
   /** Also after a change of the theme or the system's colours. */

@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import type { Protocol } from "devtools-protocol";
+import { errorMessage } from "../../shared/errors.ts";
 import type { KeyPress } from "../../shared/settings/accelerators.ts";
 import type { PageHost } from "../desktop.ts";
 import { toAppAddress, toWebAddress } from "./app-address.ts";
@@ -275,7 +276,7 @@ export class PageConnection {
     try {
       message = new PreparedMessage({ kind: "answer", id, value: pack(await answer) });
     } catch (error) {
-      const text = error instanceof Error ? error.message : String(error);
+      const text = errorMessage(error);
       message = new PreparedMessage({ kind: "failure", id, message: text });
     }
     if (this.stream.isOpenFor(contextId)) this.stream.add(message);

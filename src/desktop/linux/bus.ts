@@ -1,6 +1,6 @@
 import { connect, type Socket } from "node:net";
 import type { BusMessage, createConnection } from "@homebridge/dbus-native";
-import type { Unsubscribe } from "../desktop.ts";
+import type { Unsubscribe } from "../../shared/emitter.ts";
 import { socketPaths } from "./bus-address.ts";
 import { BusError } from "./bus-error.ts";
 import { type BusInterface, findMethod } from "./bus-objects.ts";

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises";
+import { Emitter } from "../../shared/emitter.ts";
 import type { Desktop } from "../desktop.ts";
-import { Listeners } from "../listeners.ts";
 import { type Bus, openValue } from "./bus.ts";
 import { BusError } from "./bus-error.ts";
 
@@ -17,13 +17,13 @@ const prefersDark = 1;
  * https://flatpak.github.io/xdg-desktop-portal/docs/doc-org.freedesktop.portal.Settings.html
  */
 export async function openColourScheme(bus: Bus | undefined): Promise<Desktop["colourScheme"]> {
-  const listeners = new Listeners();
+  const listeners = new Emitter();
   let isDark = false;
   const update = (value: unknown) => {
     const isNowDark = openValue(value) === prefersDark;
     if (isNowDark === isDark) return;
     isDark = isNowDark;
-    listeners.tell();
+    listeners.emit();
   };
   if (bus !== undefined) {
     bus.onSignal({ ...portal, member: "SettingChanged", arg0: setting[0] }, ([, key, value]) => {
@@ -43,6 +43,6 @@ export async function openColourScheme(bus: Bus | undefined): Promise<Desktop["c
     get isDark() {
       return isDark;
     },
-    onChange: listeners.add,
+    onChange: listeners.subscribe,
   };
 }

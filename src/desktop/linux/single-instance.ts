@@ -4,6 +4,7 @@ import { link, mkdir, readdir, rm, stat } from "node:fs/promises";
 import { connect, createServer, type Socket } from "node:net";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { errorCode } from "../../shared/errors.ts";
 import { realPathAllowingMissing } from "../../shared/node/paths.ts";
 
 export interface InstanceClaim {
@@ -57,7 +58,7 @@ async function takeLock(folder: string, key: string, number: number, ownPath: st
   try {
     await link(ownPath, join(folder, `${key}.${number}`));
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "EEXIST") return false;
+    if (errorCode(error) === "EEXIST") return false;
     throw error;
   }
   const numbers = await lockNumbers(folder, key);
@@ -80,9 +81,9 @@ function tellHolder(path: string): Promise<"told" | "ended" | "changed"> {
     socket.setTimeout(10_000, () => socket.destroy(new Error("no answer")));
     socket.on("data", () => resolve("told"));
     socket.on("end", () => resolve("changed"));
-    socket.on("error", (error: NodeJS.ErrnoException) => {
-      if (error.code === "ECONNREFUSED") resolve("ended");
-      else resolve(error.code === "ENOENT" || error.code === "ECONNRESET" ? "changed" : "told");
+    socket.on("error", (error: unknown) => {
+      if (errorCode(error) === "ECONNREFUSED") resolve("ended");
+      else resolve(errorCode(error) === "ENOENT" || errorCode(error) === "ECONNRESET" ? "changed" : "told");
     });
   });
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { cp, lstat, mkdir, realpath, rename, rm, stat, writeFile } from "node:fs/promises";
 import { basename, dirname, extname, join, relative, resolve } from "node:path";
+import { errorCode } from "../../shared/errors.ts";
 
 /**
  * Moves a file, a folder or a link itself to the trash, from where any file manager can restore it.
@@ -38,7 +39,7 @@ async function chooseTrash(entry: string, homeTrash: string, findTop: (folder: s
   const trashFolder = join(top, `.Trash-${userId}`);
   const isUsable = await mkdir(trashFolder, { mode: 0o700 }).then(
     () => true,
-    (error: NodeJS.ErrnoException) => error.code === "EEXIST",
+    (error: unknown) => errorCode(error) === "EEXIST",
   );
   // On a disk for everybody, someone else may have put a link or a folder of theirs there.
   const found = isUsable ? await lstat(trashFolder) : undefined;
@@ -75,7 +76,7 @@ async function reserveName(trashFolder: string, name: string, recordedPath: stri
       await writeFile(info, record, { flag: "wx", mode: 0o600 });
       return { target, info };
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+      if (errorCode(error) !== "EEXIST") throw error;
     }
   }
 }
@@ -90,7 +91,7 @@ async function move(from: string, to: string): Promise<void> {
   try {
     return await rename(from, to);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
+    if (errorCode(error) !== "EXDEV") throw error;
   }
   try {
     await cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true });

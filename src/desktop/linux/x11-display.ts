@@ -2,7 +2,8 @@ import { access, constants } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import type { Client, Display, Reply, X11Event } from "x11";
-import type { Unsubscribe } from "../desktop.ts";
+import type { Unsubscribe } from "../../shared/emitter.ts";
+import { errorCode } from "../../shared/errors.ts";
 
 const atomNames = [
   "ATOM",
@@ -134,7 +135,7 @@ async function withoutUnreadableKeys(env: NodeJS.ProcessEnv) {
   const path = env.XAUTHORITY || join(homedir(), ".Xauthority");
   const isSafe = await access(path, constants.R_OK).then(
     () => true,
-    (error: NodeJS.ErrnoException) => error.code === "ENOENT",
+    (error: unknown) => errorCode(error) === "ENOENT",
   );
   return isSafe ? {} : { auth: { name: "", data: "" } };
 }

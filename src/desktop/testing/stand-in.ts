@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { rename } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { Emitter } from "../../shared/emitter.ts";
 import type {
   Desktop,
   DesktopFacts,
@@ -14,7 +15,6 @@ import type {
   WindowEvent,
   WindowOptions,
 } from "../desktop.ts";
-import { Listeners } from "../listeners.ts";
 
 /**
  * A desktop for tests of what stands on it. Nothing is drawn: what the application asks for can be
@@ -45,11 +45,11 @@ export class StandInDesktop implements Desktop {
   private lastWindowId = 0;
   private readonly buttons: string[] = [];
   private readonly picks: (readonly string[])[] = [];
-  private readonly schemeListeners = new Listeners();
-  private readonly quitListeners = new Listeners<[], Promise<void> | undefined>();
-  private readonly startListeners = new Listeners();
-  private readonly closedListeners = new Listeners();
-  private readonly goneListeners = new Listeners<[DesktopWindow, string]>();
+  private readonly schemeListeners = new Emitter();
+  private readonly quitListeners = new Emitter<[], Promise<void> | undefined>();
+  private readonly startListeners = new Emitter();
+  private readonly closedListeners = new Emitter();
+  private readonly goneListeners = new Emitter<[DesktopWindow, string]>();
 
   constructor(facts: Partial<DesktopFacts> = {}) {
     const home = join(tmpdir(), "home-of-nobody");
@@ -92,12 +92,12 @@ export class StandInDesktop implements Desktop {
 
   changeColours(isDark: boolean): void {
     this.colourScheme.isDark = isDark;
-    this.schemeListeners.tell();
+    this.schemeListeners.emit();
   }
 
   /** The page of a window goes away, as when its process crashes. */
   losePage(window: DesktopWindow, reason: string): void {
-    this.goneListeners.tell(window, reason);
+    this.goneListeners.emit(window, reason);
   }
 
   // What the application asks for.
@@ -107,7 +107,7 @@ export class StandInDesktop implements Desktop {
   createWindow(options: WindowOptions): StandInWindow {
     const window = new StandInWindow(++this.lastWindowId, options, () => {
       this.windows.delete(window);
-      if (this.windows.size === 0) this.closedListeners.tell();
+      if (this.windows.size === 0) this.closedListeners.emit();
     });
     this.windows.add(window);
     return window;
@@ -209,7 +209,7 @@ export class StandInDesktop implements Desktop {
 
   readonly colourScheme = {
     isDark: false,
-    onChange: (listener: () => void) => this.schemeListeners.add(listener),
+    onChange: (listener: () => void) => this.schemeListeners.subscribe(listener),
   };
 
   readonly loginItem: Desktop["loginItem"] = {
@@ -230,13 +230,13 @@ export class StandInDesktop implements Desktop {
     return tray;
   }
 
-  onBeforeQuit = this.quitListeners.add;
-  onSecondStart = this.startListeners.add;
-  onAllWindowsClosed = this.closedListeners.add;
-  onPageGone = this.goneListeners.add;
+  onBeforeQuit = this.quitListeners.subscribe;
+  onSecondStart = this.startListeners.subscribe;
+  onAllWindowsClosed = this.closedListeners.subscribe;
+  onPageGone = this.goneListeners.subscribe;
 
   async quit(): Promise<void> {
-    await Promise.all(this.quitListeners.tell());
+    await Promise.all(this.quitListeners.emit());
     this.hasQuit = true;
   }
 }
@@ -258,7 +258,7 @@ export class StandInWindow implements DesktopWindow {
   title: string;
   background: string;
   zoom = 1;
-  private readonly listeners = new Map<WindowEvent, Listeners>();
+  private readonly listeners = new Map<WindowEvent, Emitter>();
   private readonly onClosed: () => void;
 
   constructor(id: number, options: WindowOptions, onClosed: () => void) {
@@ -273,13 +273,13 @@ export class StandInWindow implements DesktopWindow {
   /** Something happens to the window; the test says what. */
   emit(event: WindowEvent): void {
     if (event === "listening") this.isListening = true;
-    this.listeners.get(event)?.tell();
+    this.listeners.get(event)?.emit();
   }
 
   on(event: WindowEvent, listener: () => void): () => void {
-    const listeners = this.listeners.get(event) ?? new Listeners();
+    const listeners = this.listeners.get(event) ?? new Emitter();
     this.listeners.set(event, listeners);
-    return listeners.add(listener);
+    return listeners.subscribe(listener);
   }
 
   show(): void {

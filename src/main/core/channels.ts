@@ -11,7 +11,7 @@ import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { ApplicationWindows } from "./application-windows.ts";
 import { isTrustedSender, mayCall } from "./trusted-sender.ts";
-import { errorMessage, wrapResult } from "./wrap-result.ts";
+import { describeFailure, wrapResult } from "./wrap-result.ts";
 
 /**
  * Answers the calls of pages. What can be called, and with what, stands in bridge/operations.ts; who
@@ -103,6 +103,6 @@ async function answerCall({ row, handle }: Entry, call: PageCall, settings: Chan
     if (!(error instanceof WrongArgument)) throw error;
     if (form === "settings") return settings();
     if (neutral) return neutral[0];
-    throw new Error(errorMessage(error));
+    throw new Error(describeFailure(error));
   }
 }

@@ -9,6 +9,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { basename, dirname, join, relative } from "node:path";
+import { errorCode, errorMessage } from "../../shared/errors.ts";
 import { isRecord } from "../../shared/is-record.ts";
 import { writeFileAtomicSync } from "../../shared/node/write-file.ts";
 
@@ -77,7 +78,7 @@ export function migrateLegacyDataFolder(applicationData: string, userData: strin
     } catch {
       // The next migration removes it.
     }
-    return { from, copied: false, error: error instanceof Error ? error.message : String(error) };
+    return { from, copied: false, error: errorMessage(error) };
   }
 }
 
@@ -115,7 +116,7 @@ export function clearMigratedSecrets(settingsFile: string): void {
   try {
     settings = JSON.parse(readFileSync(settingsFile, "utf8"));
   } catch (error) {
-    if (error instanceof SyntaxError || (error as NodeJS.ErrnoException).code === "ENOENT") return;
+    if (error instanceof SyntaxError || errorCode(error) === "ENOENT") return;
     throw error;
   }
   if (!isRecord(settings)) return;

@@ -11,7 +11,7 @@ import { accessInUse } from "../core/gateway/read-for-connection.ts";
 import { signOutDesktop } from "../core/gateway/sign-out-desktop.ts";
 import type { PolicyClient } from "../core/policy/policy-client.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
-import { errorMessage } from "../core/wrap-result.ts";
+import { describeFailure } from "../core/wrap-result.ts";
 import { readGatewayUrl, sameOrigin } from "./support/gateway-address.ts";
 
 export interface ConnectionServices {
@@ -42,7 +42,7 @@ export const connectionHandlers = ({
         settings: await settings.publicSettings(),
       };
     } catch (error) {
-      return { ok: false, error: errorMessage(error), settings: await settings.publicSettings() };
+      return { ok: false, error: describeFailure(error), settings: await settings.publicSettings() };
     }
   },
 
@@ -58,7 +58,7 @@ export const connectionHandlers = ({
     try {
       return { ...found, account: await fetchAccount(access, options) };
     } catch (error) {
-      return { ...found, account: null, accountError: errorMessage(error) };
+      return { ...found, account: null, accountError: describeFailure(error) };
     }
   },
 
@@ -90,7 +90,7 @@ export const connectionHandlers = ({
     const fromGateway = settings.hasKey() ? models.current() : [];
     const all = [...fromGateway, ...(local.status === "fulfilled" ? local.value : [])];
     if (listed.status === "fulfilled") return { ok: true, models: all };
-    return { ok: false, models: all, error: errorMessage(listed.reason) };
+    return { ok: false, models: all, error: describeFailure(listed.reason) };
   },
 
   getAccount: async () => ({ account: await account.refresh() }),
@@ -121,6 +121,6 @@ async function warnOfProfile(settings: SettingsStore, models: GatewayModels): Pr
     await models.refresh();
     return undefined;
   } catch (error) {
-    return translate("core.main.warnings.profileSwitchedUnreachable", { error: errorMessage(error) });
+    return translate("core.main.warnings.profileSwitchedUnreachable", { error: describeFailure(error) });
   }
 }

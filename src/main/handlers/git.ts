@@ -2,7 +2,7 @@ import { firstPart } from "../../agent/tools/cut-text.ts";
 import type { Handlers } from "../../bridge/operations.ts";
 import { noRepository, type PushAnswer } from "../../shared/projects/git-status.ts";
 import { translate } from "../../shared/texts/translate.ts";
-import { errorMessage } from "../core/wrap-result.ts";
+import { describeFailure } from "../core/wrap-result.ts";
 import { blameLine } from "../workspace/git/blame-line.ts";
 import { commitStaged, unstagePath } from "../workspace/git/commit.ts";
 import { initRepository } from "../workspace/git/first-commit.ts";
@@ -42,7 +42,7 @@ export const gitHandlers = (
       return { ok: true, ...(await pushCurrentBranch(folder, { remote: remote?.trim(), forceWithLease })) };
     } catch (error) {
       const { needsForceWithLease } = error instanceof GitPushError ? error : {};
-      return { ok: false, error: errorMessage(error), needsForceWithLease };
+      return { ok: false, error: describeFailure(error), needsForceWithLease };
     }
   },
 

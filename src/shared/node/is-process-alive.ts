@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { errorCode } from "../errors.ts";
 
 /** A process that has ended but was not yet collected by its parent does not count as alive. */
 export function isProcessAlive(pid: number): boolean {
@@ -6,7 +7,7 @@ export function isProcessAlive(pid: number): boolean {
     process.kill(pid, 0);
   } catch (error) {
     // Someone else's process is alive, too.
-    return (error as NodeJS.ErrnoException).code === "EPERM";
+    return errorCode(error) === "EPERM";
   }
   if (process.platform !== "linux") return true;
   try {

@@ -2,6 +2,7 @@ import { realpathSync } from "node:fs";
 import { realpath } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, isAbsolute, join, relative, sep } from "node:path";
+import { errorCode } from "../errors.ts";
 
 /** True when the path is the folder itself or lies below it. Compares texts: resolve links first where they matter. */
 export function isInside(folder: string, path: string): boolean {
@@ -29,7 +30,7 @@ export function realPathAllowingMissingSync(path: string): string {
 
 function missingParent(path: string, error: unknown): string {
   const parent = dirname(path);
-  if ((error as NodeJS.ErrnoException).code !== "ENOENT" || parent === path) throw error;
+  if (errorCode(error) !== "ENOENT" || parent === path) throw error;
   return parent;
 }
 

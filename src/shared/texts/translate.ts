@@ -1,3 +1,4 @@
+import { Emitter } from "../emitter.ts";
 import { detectPlatform, type Platform } from "../system/platform.ts";
 import { englishCatalogue, loadCatalogue, loadedCatalogue } from "./catalogue.ts";
 import { formatMessage, type MessageParameters } from "./format-message.ts";
@@ -10,7 +11,7 @@ const platform = detectPlatform();
 // English until a process has applied the person's choice.
 let current: LocaleCode = "en";
 let latestChoice = 0;
-const listeners = new Set<(locale: LocaleCode) => void>();
+const changes = new Emitter<[locale: LocaleCode]>();
 
 /**
  * The text of a key in the current language. Keys and arguments are checked against the English
@@ -50,7 +51,7 @@ export const bcp47Tag = (locale: LocaleCode = current): string => localeInfo[loc
 export function setLocale(locale: LocaleCode): void {
   if (locale === current) return;
   current = locale;
-  for (const listener of listeners) listener(locale);
+  changes.emit(locale);
 }
 
 /** Loads the language that the choice stands for, then switches to it. Of two calls the later one holds. */
@@ -63,6 +64,5 @@ export async function applyLocaleChoice(choice: string, tags?: readonly string[]
 }
 
 export function onLocaleChange(listener: (locale: LocaleCode) => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  return changes.subscribe(listener);
 }

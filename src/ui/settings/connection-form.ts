@@ -1,6 +1,7 @@
 import type { IpcFailure } from "../../bridge/ipc-result.ts";
 import type { Orvane } from "../../bridge/orvane.ts";
 import type { ConnectionTest } from "../../shared/account/connection.ts";
+import { errorMessage } from "../../shared/errors.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import { createStore, type Store } from "../base/state/store.ts";
@@ -128,7 +129,7 @@ export const hasConnectionChanges = (
 
 const toFailure = (error: unknown): IpcFailure => ({
   ok: false,
-  error: error instanceof Error ? error.message : String(error),
+  error: errorMessage(error),
 });
 
 const withoutSlashes = (address: string): string => address.trim().replace(/\/+$/, "");

@@ -1,5 +1,6 @@
 import { mkdir, readdir, readFile, stat } from "node:fs/promises";
 import { basename, dirname, extname, join, parse, resolve, sep } from "node:path";
+import { errorCode } from "../../../shared/errors.ts";
 import { expandHome } from "../../../shared/node/paths.ts";
 import type { FileFilter } from "../../desktop.ts";
 
@@ -45,7 +46,7 @@ export class FilePicker {
     try {
       return { folder, name, entries: await this.list(folder) };
     } catch (error) {
-      const { code } = error as NodeJS.ErrnoException;
+      const code = errorCode(error);
       const isMissing = code === "ENOENT" || code === "ENOTDIR";
       return { folder, name, entries: [], problem: isMissing ? "missing" : "unreadable" };
     }

@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { win32 } from "node:path";
+import { errorCode } from "../../../shared/errors.ts";
 import { type PolicyDocument, validatePolicyDocument } from "../../../shared/settings/policy-document.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
 
@@ -39,7 +40,7 @@ export async function readDevicePolicy(paths: readonly string[]): Promise<Device
       const { doc, issues } = validatePolicyDocument(JSON.parse(await readFile(path, "utf8")));
       return { document: doc, issueCount: issues.length };
     } catch (error) {
-      const { code } = error as NodeJS.ErrnoException;
+      const code = errorCode(error);
       if (code === "ENOENT" || code === "ENOTDIR") continue;
       return { document: { killSwitch: { enabled: true, message: unreadableDevicePolicy } }, issueCount: 1 };
     }

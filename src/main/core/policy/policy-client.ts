@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { Unsubscribe } from "../../../desktop/desktop.ts";
+import { Emitter, type Unsubscribe } from "../../../shared/emitter.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { writeFileAtomic } from "../../../shared/node/write-file.ts";
 import {
@@ -12,7 +12,6 @@ import {
 } from "../../../shared/settings/policy.ts";
 import { loadStoredPolicy, mergeDevicePolicy } from "../../../shared/settings/policy-document.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
-import { createSignal } from "../signal.ts";
 import type { ConnectionStore } from "../store/connection.ts";
 import { type DevicePolicy, devicePolicyPaths, readDevicePolicy } from "./device-policy.ts";
 
@@ -45,7 +44,7 @@ const timeoutMs = 10_000;
 export class PolicyClient {
   private readonly options: PolicyClientOptions;
   private readonly installId: string;
-  private readonly changes = createSignal<ManagedPolicy>();
+  private readonly changes = new Emitter<[ManagedPolicy]>();
   private readonly stopFollowing: Unsubscribe;
   private cache: PolicyCache;
   private device: DevicePolicy;

@@ -1,11 +1,10 @@
 import { createHash, randomUUID } from "node:crypto";
-import type { Unsubscribe } from "../../../desktop/desktop.ts";
+import { Emitter, type Unsubscribe } from "../../../shared/emitter.ts";
 import type {
   ConnectionProfile,
   SettingsFile,
   SignedInAccount,
 } from "../../../shared/settings/settings-file.ts";
-import { createSignal } from "../signal.ts";
 import type { KeptSecrets } from "./kept-secrets.ts";
 import type { SettingsDocument } from "./settings-document.ts";
 
@@ -38,7 +37,7 @@ export interface ConnectionStore {
 const keyName = "gateway key";
 
 export function createConnectionStore(document: SettingsDocument, secrets: KeptSecrets): ConnectionStore {
-  const changes = createSignal();
+  const changes = new Emitter();
 
   /** Changes the connection and, with it, the profile that it belongs to. */
   const changeConnection = async (fields: Partial<SettingsFile>): Promise<void> => {

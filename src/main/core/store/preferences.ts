@@ -1,4 +1,4 @@
-import type { Unsubscribe } from "../../../desktop/desktop.ts";
+import { Emitter, type Unsubscribe } from "../../../shared/emitter.ts";
 import {
   applyPolicyToPrefs,
   dropLockedPrefs,
@@ -16,7 +16,6 @@ import {
   validatePrefs,
 } from "../../../shared/settings/preferences.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
-import { createSignal } from "../signal.ts";
 import type { SettingsDocument } from "./settings-document.ts";
 
 export interface PreferenceStore {
@@ -42,7 +41,7 @@ export function createPreferenceStore(
 ): PreferenceStore {
   let policy = emptyPolicy;
   let policyStatus = (): PolicyStatus => ({ fetchedAt: null, stale: false, device: false });
-  const changes = createSignal<readonly PreferenceKey[]>();
+  const changes = new Emitter<[readonly PreferenceKey[]]>();
 
   const ownPrefs = () => pickPreferences(document.current);
   const compute = () => applyPolicyToPrefs(ownPrefs(), policy, new Set(document.current.prefsSetByUser));

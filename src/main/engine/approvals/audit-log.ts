@@ -1,5 +1,6 @@
 import { appendFile, type FileHandle, open } from "node:fs/promises";
 import { join } from "node:path";
+import { errorCode } from "../../../shared/errors.ts";
 import type { AuditEntry, AuditLogInfo } from "../../../shared/threads/audit-log.ts";
 
 /**
@@ -46,8 +47,8 @@ export class AuditLog {
   /** Does nothing when nothing has been logged yet. */
   private async withFile(use: (file: FileHandle) => Promise<void>): Promise<void> {
     await this.writing;
-    const file = await open(this.path).catch((error: NodeJS.ErrnoException) => {
-      if (error.code === "ENOENT") return undefined;
+    const file = await open(this.path).catch((error: unknown) => {
+      if (errorCode(error) === "ENOENT") return undefined;
       throw error;
     });
     if (!file) return;

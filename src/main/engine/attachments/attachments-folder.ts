@@ -1,6 +1,7 @@
 import { constants } from "node:fs";
 import { lstat, mkdir, open, readFile, realpath, writeFile } from "node:fs/promises";
 import { join, relative } from "node:path";
+import { errorCode } from "../../../shared/errors.ts";
 import { isInside } from "../../../shared/node/paths.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
@@ -54,7 +55,7 @@ async function excludeDataFolder(infoFolder: string): Promise<void> {
   }
 }
 
-const unless = (code: string) => (error: NodeJS.ErrnoException) => {
-  if (error.code !== code) throw error;
+const unless = (code: string) => (error: unknown) => {
+  if (errorCode(error) !== code) throw error;
   return undefined;
 };

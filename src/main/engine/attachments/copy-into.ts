@@ -1,6 +1,7 @@
 import { constants } from "node:fs";
 import { copyFile, type FileHandle, lstat, open, stat } from "node:fs/promises";
 import { join, parse } from "node:path";
+import { errorCode } from "../../../shared/errors.ts";
 
 /** Answers the path of the copy. Where the folder has the same file already, that is it; others keep their names. */
 export async function copyInto(folder: string, path: string, fileName: string): Promise<string> {
@@ -13,7 +14,7 @@ export async function copyInto(folder: string, path: string, fileName: string): 
       await copyFile(path, copy, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
       return copy;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+      if (errorCode(error) !== "EEXIST") throw error;
     }
   }
 }

@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
@@ -22,7 +23,7 @@ export function drainQueue(context: EngineContext, thread: LiveThread): void {
 }
 
 export function noteReturn(thread: LiveThread, error: unknown): void {
-  const reason = error instanceof Error ? error.message : String(error);
+  const reason = errorMessage(error);
   thread.addNotice(translate("core.fixes.queueReturned", { reason }), "warn");
 }
 

@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
@@ -7,7 +8,7 @@ import { endRun } from "./end-run.ts";
 
 /** Tells the person what went wrong, in the thread and outside it. */
 export function noteFailure(context: EngineContext, thread: LiveThread, error: unknown): void {
-  thread.addNotice(error instanceof Error ? error.message : String(error), "error");
+  thread.addNotice(errorMessage(error), "error");
   pauseQueue(thread);
   context.notify({
     kind: "failed",

@@ -4,6 +4,7 @@ import { runSubagent, type SubagentResult } from "../../../agent/subagent.ts";
 import type { AgentTool, ToolContext } from "../../../agent/tool.ts";
 import { createBuiltInTools } from "../../../agent/tools/built-in-tools.ts";
 import { defineTool } from "../../../agent/tools/define-tool.ts";
+import { errorMessage } from "../../../shared/errors.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { AgentSession } from "../agent-session.ts";
@@ -105,7 +106,7 @@ async function delegate(
     }
     endSubagent(thread, id, {
       status: "error",
-      error: error instanceof Error ? error.message : String(error),
+      error: errorMessage(error),
     });
     throw error;
   } finally {

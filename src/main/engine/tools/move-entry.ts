@@ -3,6 +3,7 @@ import { createReadStream, createWriteStream } from "node:fs";
 import { chmod, lstat, mkdir, readdir, readlink, rename, rm, symlink, utimes } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { errorCode } from "../../../shared/errors.ts";
 
 export interface MoveOptions {
   /** Moves to the desktop's trash; rejects when it did not. */
@@ -18,7 +19,7 @@ export async function moveEntry(from: string, to: string, { trash, signal }: Mov
   try {
     return await rename(from, to);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
+    if (errorCode(error) !== "EXDEV") throw error;
   }
   let copy = join(dirname(to), `.${randomUUID()}.tmp`);
   try {

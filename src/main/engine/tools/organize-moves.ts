@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { lstat, mkdir } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, resolve, sep } from "node:path";
+import { errorMessage } from "../../../shared/errors.ts";
 import { expandHome, isInside } from "../../../shared/node/paths.ts";
 import { freeNameNear } from "./free-name-near.ts";
 import { type MoveOptions, moveEntry } from "./move-entry.ts";
@@ -47,7 +48,7 @@ export async function organizeMoves(
       moved.push(outcome.move);
       if (outcome.createdFolder) createdFolders.push(outcome.createdFolder);
     } catch (error) {
-      skipped.push({ ...move, reason: messageOf(error) });
+      skipped.push({ ...move, reason: errorMessage(error) });
     }
   }
   if (moved.length > 0) await record(undoId, { moved, createdFolders }, options);
@@ -104,8 +105,6 @@ async function record(
     const { problems } = await putBack(moved, { trash });
     const left = problems.map(({ path, reason }) => `\n- ${path}: ${reason}`).join("");
     const state = left ? `All but these files are back where they were:${left}` : "All is back where it was.";
-    throw new Error(`The moves could not be recorded (${messageOf(error)}). ${state}`);
+    throw new Error(`The moves could not be recorded (${errorMessage(error)}). ${state}`);
   }
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,6 +1,7 @@
 import { mkdir, readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { z } from "zod";
+import { errorMessage } from "../../../shared/errors.ts";
 import { writeFileAtomic } from "../../../shared/node/write-file.ts";
 import type { UndoMovesResult } from "../../../shared/projects/file-moves.ts";
 import { freeNameNear, isTaken } from "./free-name-near.ts";
@@ -80,7 +81,7 @@ export async function putBack(moved: readonly MadeMove[], options: MoveOptions):
         problems.push({ path: place, reason });
       }
     } catch (error) {
-      problems.push({ path: to, reason: error instanceof Error ? error.message : String(error) });
+      problems.push({ path: to, reason: errorMessage(error) });
     }
   }
   return { restored, problems };

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { SeedMessage } from "../../../shared/threads/thread.ts";
 import type { ThreadItem, UserItem } from "../../../shared/threads/thread-items.ts";
@@ -115,7 +116,7 @@ async function copyFiles(
     await snapshots.copyTo(folder, snapshot, destination);
     return undefined;
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = errorMessage(error);
     return { text: translate("core.fixes.branch.materializeFailed", { reason }), tone: "warn" };
   }
 }

@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { WorktreeInfo } from "../../../shared/threads/thread.ts";
 import { noteCommonState } from "../../workspace/git/common-state.ts";
@@ -76,7 +77,7 @@ async function moveIntoWorktree({ worktrees, snapshots }: Parts, thread: LiveThr
       await noteCommonState(worktree.path);
       return { text: translate("core.fixes.worktree.carried", { count }), tone: "info" };
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = errorMessage(error);
       return { text: translate("core.fixes.worktree.carryFailed", { count, reason }), tone: "warn" };
     }
   }

@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import type { Desktop, DesktopWindow, PickOptions, SaveOptions } from "../../../desktop/desktop.ts";
+import { errorCode } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
 /** The desktop's file dialogs, attached to the main window. Without it they throw the text for the person. */
@@ -39,7 +40,7 @@ async function preparedAnswer(environment: NodeJS.ProcessEnv): Promise<string | 
   try {
     return (await readFile(file, "utf8")).trim() || undefined;
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    if (errorCode(error) === "ENOENT") return undefined;
     throw error;
   }
 }

@@ -1,4 +1,5 @@
 import { access, constants } from "node:fs/promises";
+import { errorCode } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
 /** Runs an operation on a file of the project. What the file system refuses is told in the person's words. */
@@ -6,7 +7,7 @@ export async function withFileErrors<T>(path: string, operation: () => Promise<T
   try {
     return await operation();
   } catch (error) {
-    const text = describe((error as NodeJS.ErrnoException).code, path);
+    const text = describe(errorCode(error), path);
     throw text === undefined ? error : new Error(text, { cause: error });
   }
 }

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { access, chmod, chown, constants, lstat, mkdir, readFile, realpath, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { errorCode } from "../../../shared/errors.ts";
 import { writeFileAtomic } from "../../../shared/node/write-file.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { withFileErrors } from "./file-errors.ts";
@@ -49,7 +50,7 @@ async function statusOf(path: string) {
   try {
     return await stat(path);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    if (errorCode(error) === "ENOENT") return undefined;
     throw error;
   }
 }

@@ -1,4 +1,5 @@
 import { dirname, join, resolve } from "node:path";
+import { errorCode } from "../../../shared/errors.ts";
 import { type ChildResult, runChild } from "../../../shared/node/run-child.ts";
 import { type FileStates, missing, readFileStates } from "./file-states.ts";
 import { gitEnvironment, safeSettings } from "./git-environment.ts";
@@ -98,7 +99,7 @@ async function startGit(
     const options = { cwd: "/", env, timeoutMs: 20_000, maxBytes: 1024 ** 3 };
     return await runChild("git", [...placeArguments(place), ...args], options);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+    if (errorCode(error) !== "ENOENT") throw error;
     throw new GitUnavailable((error as Error).message);
   }
 }

@@ -1,3 +1,4 @@
+import { errorCode } from "../../../shared/errors.ts";
 import { runChild } from "../../../shared/node/run-child.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { lastLines } from "../program-messages.ts";
@@ -62,7 +63,7 @@ export async function runGit(
       isCut: child.ended === "limit",
     };
   } catch (error) {
-    const isMissing = (error as NodeJS.ErrnoException).code === "ENOENT";
+    const isMissing = errorCode(error) === "ENOENT";
     if (!isMissing && !(error instanceof GitUnavailable)) throw error;
     return { code: 128, stdout: Buffer.alloc(0), stderr: (error as Error).message, isCut: false };
   }

@@ -1,3 +1,4 @@
+import { errorCode } from "../../../shared/errors.ts";
 import { runChild } from "../../../shared/node/run-child.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { GitUnavailable } from "../git/inspect-repository.ts";
@@ -34,7 +35,7 @@ export async function runGh(
     if (child.code !== 0 || child.ended === "limit") return explainGhFailure(stderr.trim() || stdout);
     return { ok: true, stdout, stderr };
   } catch (error) {
-    const isMissing = (error as NodeJS.ErrnoException).code === "ENOENT";
+    const isMissing = errorCode(error) === "ENOENT";
     if (!isMissing && !(error instanceof GitUnavailable)) throw error;
     return explainGhFailure((error as Error).message);
   }

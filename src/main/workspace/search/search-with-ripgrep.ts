@@ -1,3 +1,4 @@
+import { errorCode } from "../../../shared/errors.ts";
 import { runChild } from "../../../shared/node/run-child.ts";
 import type { SearchEngine } from "./hit-collector.ts";
 
@@ -21,7 +22,7 @@ export const searchWithRipgrep: SearchEngine = async ({ project, query, shown, h
     // Files that can't be read make it fail, too, but they give no message: the other hits are right.
     return hits.isFull || code === 0 || code === 1 || (code === 2 && complaints.length === 0);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return false;
+    if (errorCode(error) === "ENOENT") return false;
     throw error;
   }
 };

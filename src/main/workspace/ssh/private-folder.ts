@@ -1,6 +1,7 @@
 import { chmod, lstat, mkdir, mkdtemp } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { errorCode } from "../../../shared/errors.ts";
 
 /** Where ssh keeps the sockets of shared connections; their addresses must be short. */
 export const usualControlFolder = join(
@@ -22,6 +23,6 @@ export async function privateFolder(path: string): Promise<string> {
   return path;
 }
 
-function ignoreExisting(error: NodeJS.ErrnoException): void {
-  if (error.code !== "EEXIST") throw error;
+function ignoreExisting(error: unknown): void {
+  if (errorCode(error) !== "EEXIST") throw error;
 }

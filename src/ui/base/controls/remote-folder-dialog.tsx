@@ -1,4 +1,5 @@
 import { type FormEvent, useEffect, useRef, useState } from "react";
+import { errorMessage } from "../../../shared/errors.ts";
 import { useLocale } from "../state/locale.tsx";
 import { Button } from "./button.tsx";
 import styles from "./dialogs.module.css";
@@ -33,9 +34,7 @@ export function RemoteFolderDialog(props: RemoteFolderDialogProps) {
     if (isPending || !path.trim()) return;
     setIsPending(true);
     setError(undefined);
-    const failure = await props
-      .onSubmit(path.trim())
-      .catch((reason: unknown) => (reason instanceof Error ? reason.message : String(reason)));
+    const failure = await props.onSubmit(path.trim()).catch((reason: unknown) => errorMessage(reason));
     setIsPending(false);
     setError(failure || undefined);
   };

@@ -1,9 +1,10 @@
 import { useSyncExternalStore } from "react";
+import { Emitter } from "../../../shared/emitter.ts";
 import { defaultPreferences, type Preferences } from "../../../shared/settings/preferences.ts";
 
 /** The effective preferences, for components that get no settings from their parents. */
 let preferences: Preferences = defaultPreferences;
-const listeners = new Set<() => void>();
+const changes = new Emitter();
 
 export const getPreferences = (): Preferences => preferences;
 
@@ -18,19 +19,14 @@ export function updatePreferenceStore(settings: Preferences): void {
   ) as unknown as Preferences;
   if (Object.entries(next).every(([key, value]) => preferences[key as keyof Preferences] === value)) return;
   preferences = next;
-  for (const listener of [...listeners]) listener();
+  changes.emit();
 }
 
 export function usePreferences(): Preferences {
-  return useSyncExternalStore(subscribe, getPreferences);
+  return useSyncExternalStore(changes.subscribe, getPreferences);
 }
 
 /** One preference; the component renders again only when it changes. */
 export function usePreference<Key extends keyof Preferences>(key: Key): Preferences[Key] {
-  return useSyncExternalStore(subscribe, () => preferences[key]);
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  return useSyncExternalStore(changes.subscribe, () => preferences[key]);
 }

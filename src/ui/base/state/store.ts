@@ -1,4 +1,5 @@
 import { useCallback, useSyncExternalStore } from "react";
+import { Emitter } from "../../../shared/emitter.ts";
 
 /**
  * State that lives outside React, so that a push of the main process renders only what shows the
@@ -13,7 +14,7 @@ export interface Store<State extends object> {
 
 export function createStore<State extends object>(initial: State): Store<State> {
   let state = initial;
-  const listeners = new Set<() => void>();
+  const changes = new Emitter();
   return {
     get: () => state,
     set(change) {
@@ -23,12 +24,9 @@ export function createStore<State extends object>(initial: State): Store<State> 
       );
       if (isSame) return;
       state = { ...state, ...changed };
-      for (const listener of [...listeners]) listener();
+      changes.emit();
     },
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
+    subscribe: changes.subscribe,
   };
 }
 

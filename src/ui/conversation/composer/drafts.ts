@@ -1,4 +1,5 @@
 import { useCallback, useSyncExternalStore } from "react";
+import { Emitter } from "../../../shared/emitter.ts";
 import type { ComposerAttachment } from "./attachments.ts";
 
 interface Message {
@@ -17,7 +18,7 @@ export interface ComposerDraft extends Message {
 
 const emptyDraft: ComposerDraft = { text: "", items: [] };
 const drafts = new Map<string, ComposerDraft>();
-const listeners = new Set<() => void>();
+const changes = new Emitter();
 
 export const readDraft = (key: string): ComposerDraft => drafts.get(key) ?? emptyDraft;
 
@@ -55,18 +56,13 @@ const withoutSent = ({ text, items, sending }: ComposerDraft): Message => ({
 
 export function useDraft(key: string): ComposerDraft {
   return useSyncExternalStore(
-    subscribe,
+    changes.subscribe,
     useCallback(() => readDraft(key), [key]),
   );
 }
 
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
-
 function notify(): void {
-  for (const listener of [...listeners]) listener();
+  changes.emit();
 }
 
 /** A person who types does so faster; a pause brings the text over. */
@@ -81,7 +77,7 @@ export function keepDraftsOverReloads(): void {
   const kept: readonly (readonly [string, Message])[] = name.startsWith("[") ? JSON.parse(name) : [];
   for (const [key, draft] of kept) drafts.set(key, draft);
   let timer = 0;
-  subscribe(() => {
+  changes.subscribe(() => {
     window.clearTimeout(timer);
     timer = window.setTimeout(() => {
       window.name = JSON.stringify([...drafts].map(([key, { text, items }]) => [key, { text, items }]));

@@ -1,15 +1,16 @@
 import { useSyncExternalStore } from "react";
+import { Emitter } from "../../../shared/emitter.ts";
 import { bcp47Tag } from "../../../shared/texts/translate.ts";
 import { stripMarkdown } from "./plain-speech.ts";
 
 /** A window reads one message at a time. */
 let speakingId: string | undefined;
-const listeners = new Set<() => void>();
+const changes = new Emitter();
 
 export const canSpeak = (): boolean => "speechSynthesis" in window;
 
 export const useIsSpeaking = (id: string): boolean =>
-  useSyncExternalStore(subscribe, () => speakingId === id);
+  useSyncExternalStore(changes.subscribe, () => speakingId === id);
 
 /** Reads the message, or stops when it is the one being read. */
 export function toggleSpeaking(id: string, text: string): void {
@@ -31,10 +32,5 @@ export function toggleSpeaking(id: string, text: string): void {
 
 function setSpeaking(id: string | undefined): void {
   speakingId = id;
-  for (const listener of [...listeners]) listener();
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  changes.emit();
 }

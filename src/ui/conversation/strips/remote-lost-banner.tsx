@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { errorMessage } from "../../../shared/errors.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { RefreshIcon, ServerIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -23,7 +24,7 @@ export function RemoteLostBanner({ threadId, serverName, onDone }: RemoteLostBan
     setFailure("");
     const answer = await window.orvane.reconnectThread(threadId).catch((error: unknown) => ({
       ok: false as const,
-      error: error instanceof Error ? error.message : String(error),
+      error: errorMessage(error),
     }));
     setIsReconnecting(false);
     if (!answer.ok) setFailure(answer.error);

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { CheckIcon, UndoIcon } from "../../base/controls/icons.tsx";
@@ -110,7 +111,7 @@ function useUndoMoves(id: string) {
 async function undoMoves(id: string): Promise<UndoMovesState> {
   const answer = await window.orvane.undoMoves(id).catch((error: unknown) => ({
     ok: false as const,
-    error: error instanceof Error ? error.message : String(error),
+    error: errorMessage(error),
   }));
   if (!answer.ok) {
     const isDoneBefore = answer.error === "already undone";

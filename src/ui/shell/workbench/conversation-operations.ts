@@ -2,24 +2,14 @@ import type { AgentMode, EffortLevel } from "../../../shared/settings/preference
 import { translate } from "../../../shared/texts/translate.ts";
 import type { PlanStep } from "../../../shared/threads/plan-steps.ts";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
+import type { MessageParts } from "../../../shared/threads/requests.ts";
 import { getPreferences } from "../../base/state/preferences.ts";
+import type { Delivery } from "../../conversation/composer/message.ts";
 import type { WorkbenchContext } from "./context.ts";
 import { activeThread, activeThreadId, environmentOf, findProject, sessionTab } from "./derived.ts";
 import type { FileOperations } from "./file-operations.ts";
 import type { DraftRequest } from "./state.ts";
 import type { TabOperations } from "./tab-operations.ts";
-
-/** What a composer hands on beside the text. */
-export interface MessageParts {
-  /** Inlined images as data addresses. */
-  readonly images?: readonly string[];
-  /** Attached files anywhere on the disk. */
-  readonly paths?: readonly string[];
-  /** Mentioned files of the project. */
-  readonly files?: readonly string[];
-}
-
-export type Delivery = "send" | "queue" | "steer";
 
 const takeBackMs = 60_000;
 const longestSelection = 6000;

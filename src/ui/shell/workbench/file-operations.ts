@@ -1,7 +1,8 @@
+import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { WorkbenchContext } from "./context.ts";
 import { editorTab, workingFolder } from "./derived.ts";
-import { messageOf, type TabOperations } from "./tab-operations.ts";
+import type { TabOperations } from "./tab-operations.ts";
 
 export type FileOperations = ReturnType<typeof createFileOperations>;
 
@@ -33,7 +34,7 @@ export function createFileOperations(context: WorkbenchContext, tabs: TabOperati
         toast("ok", translate("wb.app.fileSaved", { path: tab.path }));
         refresh();
       } catch (error) {
-        toast("error", translate("wb.editor.saveFailed", { error: messageOf(error) }));
+        toast("error", translate("wb.editor.saveFailed", { error: errorMessage(error) }));
       }
     },
   };

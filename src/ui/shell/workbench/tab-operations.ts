@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { homeDraftKey, type WorkbenchContext } from "./context.ts";
 import { activeTab, hasLiveWorktree, raceMembers, sessionTab } from "./derived.ts";
@@ -209,7 +210,7 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
         await openFiles.save(tab.root, tab.path);
         closeTabs(new Set([key]));
       } catch (error) {
-        toast("error", translate("wb.editor.saveFailed", { error: messageOf(error) }));
+        toast("error", translate("wb.editor.saveFailed", { error: errorMessage(error) }));
       }
     },
 
@@ -300,5 +301,3 @@ function unpinned(tab: WorkbenchTab): WorkbenchTab {
   const { pinned, ...rest } = tab;
   return rest;
 }
-
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,19 +1,19 @@
 import type { Orvane } from "../../../../bridge/orvane.ts";
 import type { UpdateMessage } from "../../../../bridge/updates.ts";
+import { Emitter } from "../../../../shared/emitter.ts";
 
 type Answers = { readonly [Name in keyof Orvane]?: Orvane[Name] };
 
 /** The bridge without a main process, for tests: answers what it is given, and records what it was asked. */
 export function standInOrvane(answers: Answers) {
   const calls: (readonly [name: string, ...args: unknown[]])[] = [];
-  const listeners = new Set<(message: UpdateMessage) => void>();
+  const events = new Emitter<[message: UpdateMessage]>();
   const orvane = new Proxy(answers, {
     has: (known, name) => name in known,
     get: (known, name: string) => {
       if (name === "onUpdate") {
         return (listener: (message: UpdateMessage) => void) => {
-          listeners.add(listener);
-          return () => listeners.delete(listener);
+          return events.subscribe(listener);
         };
       }
       return (...args: unknown[]) => {
@@ -27,7 +27,7 @@ export function standInOrvane(answers: Answers) {
     orvane,
     calls,
     push(message: UpdateMessage) {
-      for (const listener of listeners) listener(message);
+      events.emit(message);
     },
   };
 }
