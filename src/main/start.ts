@@ -6,17 +6,16 @@ import { extendSearchPath } from "./core/search-path.ts";
 import { StartupLog } from "./core/startup-log.ts";
 
 const { env, platform } = process;
-export const log = new StartupLog();
+const log = new StartupLog();
 env.PATH = extendSearchPath(env.PATH ?? "", platform);
 
 const ownDataFolder = isPackaged ? undefined : env.TAVRINO_USER_DATA || env.ORVANE_USER_DATA || undefined;
 
-/**
- * The desktop that the application runs on. Its browser takes longest to start, so that everything else is
- * loaded only when that has begun. Where the application runs already, and has been told, the process ends.
- */
-export const opening = openDesktop({
-  onBrowserStarting: () => void import("./main.ts"),
+/** The browser takes longest to start, so the rest of the application is loaded only once that has begun. */
+const loadApplication = () => import("./main.ts");
+
+const opening = openDesktop({
+  onBrowserStarting: () => void loadApplication().then(() => log.mark("main module loaded")),
   name: applicationName,
   version: applicationVersion,
   isPackaged,
@@ -30,4 +29,13 @@ export const opening = openDesktop({
     if (error) console.error(`Could not copy the data folder from ${from}: ${error}`);
     else if (copied) process.stdout.write(`Copied the data folder from ${from} to ${userData}\n`);
   },
-}).then((desktop) => desktop ?? process.exit());
+});
+
+// No top-level await: the rest of the application imports from this bundle and would wait for it for ever.
+void opening.then(async (desktop) => {
+  // The application runs already, and has been told of this start.
+  if (!desktop) process.exit();
+  const { startApplication } = await loadApplication();
+  log.mark("shell ready");
+  await startApplication(desktop, log);
+});

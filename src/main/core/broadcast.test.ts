@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { DesktopWindow } from "../../desktop/desktop.ts";
-import { createBroadcast, sendCommand, sendMenuCommand } from "./broadcast.ts";
+import { createUpdates, sendCommand, sendMenuCommand } from "./broadcast.ts";
 
 function openWindow(state: Partial<DesktopWindow> = {}) {
   const listeners = new Set<() => void>();
@@ -44,29 +44,23 @@ test("a menu command goes to the focused window, or to the main one", () => {
   ]);
 });
 
-test("every open window hears of an approval before hidden windows are brought back", () => {
+test("every open window gets a message before the services that follow it", () => {
   const { desktop, pushed } = openDesktop();
   const main = openWindow({ isOpen: true }).window;
   const closed = openWindow({ isOpen: false }).window;
-  const follow = (name: string) => () => void pushed.push(name);
-  const broadcast = createBroadcast(
-    desktop,
-    { all: new Set([main, closed]), main, quick: undefined },
-    {
-      showComputerStep: follow("step"),
-      restoreOwnWindows: follow("restore"),
-      tasksChanged: follow("tasks"),
-      followSchedules: follow("schedules"),
-    },
-  );
+  const { broadcast, onUpdate } = createUpdates(desktop, {
+    all: new Set([main, closed]),
+    main,
+    quick: undefined,
+  });
+  onUpdate(({ type }) => pushed.push(type));
   const request = { approvalId: "a", threadId: "t", toolCallId: "c", toolName: "run", input: {} };
   broadcast({ type: "approval", request });
   broadcast({ type: "threads", threads: [] });
   expect(pushed).toEqual([
     [main, { type: "approval", request }],
-    "restore",
-    "schedules",
+    "approval",
     [main, { type: "threads", threads: [] }],
-    "tasks",
+    "threads",
   ]);
 });

@@ -8,8 +8,8 @@ import type { EngineParts } from "./engine-parts.ts";
 import type { RemoteThreads } from "./remote/remote-threads.ts";
 import type { ModelCooldowns } from "./requests/model-cooldowns.ts";
 import type { RefusedImages } from "./requests/refused-images.ts";
+import type { MessageOrigin } from "./runs/message-origin.ts";
 import type { RunOutcome } from "./runs/run-outcome.ts";
-import type { MessageOrigin } from "./runs/send-message.ts";
 import type { ThreadRecords } from "./threads/thread-records.ts";
 
 /**
@@ -27,7 +27,7 @@ export interface EngineContext extends EngineParts {
   /** As the gateway lists them; empty until it has answered. */
   readonly models: () => readonly Model[];
   /** Asks the gateway for them. */
-  readonly refreshModels?: () => Promise<unknown>;
+  readonly refreshModels: () => Promise<unknown>;
   /** Moves to the system's trash; rejects when it did not. */
   readonly trash: (path: string) => Promise<void>;
   /** Told once for each run, when the agent has had its last word or was stopped. */

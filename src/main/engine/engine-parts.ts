@@ -9,37 +9,36 @@ import type { SeedMessage, WorktreeInfo } from "../../shared/threads/thread.ts";
 import type { AppliedRule, AttachmentMeta } from "../../shared/threads/thread-items.ts";
 import type { GuardSource } from "../workspace/guard/checks/rule-guards.ts";
 import type { AgentSession } from "./agent-session.ts";
+import type { CheckRound } from "./checks/check-round.ts";
 import type { LiveThread } from "./live-thread.ts";
 import type { Run } from "./run.ts";
 
-/**
- * What the neighbouring folders do for a run. engine.ts creates them and puts them into the context of the
- * operations. An operation works without one that is absent: without snapshots a run can't be undone,
- * without rules none are told.
- */
+/** What the neighbouring folders do for a run. engine.ts puts them into the context of the operations. */
 export interface EngineParts {
-  /** approvals/ judges every tool call. Without it none is carried out. */
-  readonly approvals?: ApprovalGate;
+  /** approvals/ judges every tool call. */
+  readonly approvals: ApprovalGate;
   /** usage/ keeps to budgets, spending limits and plan allowances. */
-  readonly limits?: WorkLimits;
+  readonly limits: WorkLimits;
   /** snapshots/ keeps the state of a working folder before and after each run. */
-  readonly snapshots?: FolderSnapshots;
+  readonly snapshots: FolderSnapshots;
   /** attachments/ reads the files that come with a message. */
-  readonly attachments?: AttachmentReader;
+  readonly attachments: AttachmentReader;
   /** instructions/ knows the person's skills and rules. */
   readonly instructions?: Instructions;
   /** hooks/ runs the person's own commands around tool calls, and the checks after a run. */
-  readonly hooks?: RunHooks;
-  /** tools/ gives agents more than reading, searching, editing and running commands. */
-  readonly tools?: EngineTools;
+  readonly hooks: RunHooks;
+  /** Tools from outside the engine, in the order in which the model is told of them. */
+  readonly toolSources: readonly ToolSource[];
   /** worktrees/ makes copies of a project for single threads. */
-  readonly worktrees?: Worktrees;
+  readonly worktrees: Worktrees;
   /** local-agents/ has threads whose agent is another program on this computer. */
   readonly localAgents?: LocalAgentThreads;
-  /** The browser and the computer, as agents use them. */
+  /** The built-in browser, as agents use it. */
+  readonly browser?: BrowserSteps;
+  /** The screen and other programs, as agents use them. */
   readonly computer?: ComputerSteps;
   /** What the engine asks of a project's folder. */
-  readonly project?: ProjectAccess;
+  readonly project: ProjectAccess;
   /** Where a tool comes from; nothing for one that no MCP server brings. */
   readonly mcpOriginOf?: (toolName: string, projectPath?: string) => McpToolOrigin | undefined;
 }
@@ -123,19 +122,10 @@ export interface RunChanges {
   readonly after?: string;
 }
 
-/** A run that mends what the checks after another one have found. */
-export interface CheckRound {
-  /** From 1. */
-  readonly round: number;
-  readonly prompt: string;
-  /** How many there were, and as the person reads them. */
-  readonly errorCount: number;
-  readonly errorSummary: string;
-}
-
-export interface EngineTools {
-  /** In the order in which the model is told of them, after the runtime's own tools. */
-  toolsFor(thread: LiveThread, session: AgentSession): Promise<readonly AgentTool[]>;
+/** The built-in browser, computer use or the MCP servers. */
+export interface ToolSource {
+  /** Called once for each session. A source decides for itself what a thread on a server gets. */
+  toolsFor(thread: LiveThread, session: AgentSession): readonly AgentTool[] | Promise<readonly AgentTool[]>;
 }
 
 export interface Worktrees {
@@ -162,20 +152,25 @@ export interface LocalAgentThreads {
   carriedMessages(thread: LiveThread): readonly SeedMessage[];
 }
 
-export interface ComputerSteps {
-  /** What an agent is told about them at the beginning of a session. */
+export interface BrowserSteps {
+  /** What an agent is told about the browser at the beginning of a session. */
   introduction(): readonly string[];
-  stepBegan(thread: LiveThread, call: ToolCall): void;
-  /** Answers a picture of the screen after the step, as a data address. */
-  stepEnded(thread: LiveThread, toolCallId: string, hasFailed: boolean): string | undefined;
-  runEnded(thread: LiveThread): void;
-  /** The person is asked to do a step in the built-in browser, which shows itself and why. */
+  /** The person is asked to do a step in the browser, which shows itself and the reason. */
   beginHandOver(thread: LiveThread, reason: string): void;
   endHandOver(thread: LiveThread): void;
+  /** What the browser shows; undefined when it is closed. */
+  pageAddress(): string | undefined;
+}
+
+export interface ComputerSteps {
+  /** What an agent is told about computer use at the beginning of a session. */
+  introduction(): readonly string[];
+  stepBegan(thread: LiveThread, call: ToolCall): void;
+  /** Returns a picture of the screen after the step, as a data address. */
+  stepEnded(thread: LiveThread, toolCallId: string, hasFailed: boolean): string | undefined;
+  runEnded(thread: LiveThread): void;
   /** The person has looked at the step and agreed to it. */
   stepApproved(toolCallId: string): void;
-  /** What the built-in browser shows; nothing when it is closed. */
-  pageAddress(): string | undefined;
 }
 
 export interface ProjectAccess {

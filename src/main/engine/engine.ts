@@ -29,6 +29,7 @@ import { restoreCheckpoint } from "./history/restore-checkpoint.ts";
 import { type RewoundMessage, rewindLastMessage } from "./history/rewind-last-message.ts";
 import { type UndoOutcome, type UndoRequest, undoRun } from "./history/undo-run.ts";
 import { createRunHooks } from "./hooks/run-hooks.ts";
+import { createProjectAccess } from "./project-access.ts";
 import { queueOperations } from "./queue/queue-operations.ts";
 import { RemoteThreads } from "./remote/remote-threads.ts";
 import { ModelCooldowns } from "./requests/model-cooldowns.ts";
@@ -46,8 +47,7 @@ import { Snapshots } from "./snapshots/snapshots.ts";
 import { stopSubagent } from "./subagents/spawn-agent.ts";
 import { deleteThreads } from "./threads/delete-threads.ts";
 import { threadOperations } from "./threads/thread-operations.ts";
-import { ThreadRecords } from "./threads/thread-records.ts";
-import { toolsFor } from "./tools/tools-for-thread.ts";
+import type { ThreadRecords } from "./threads/thread-records.ts";
 import { Limits } from "./usage/limits.ts";
 import { applyWorktree, countWorktreeChanges } from "./worktrees/apply-worktree.ts";
 import { type Branch, branchThread } from "./worktrees/branch-thread.ts";
@@ -145,8 +145,14 @@ export interface Engine {
   dispose(): Promise<void>;
 }
 
-export interface EngineOptions extends EngineParts {
+type OwnPart = "approvals" | "limits" | "snapshots" | "attachments" | "hooks" | "worktrees" | "project";
+
+/** For tests: replaces parts that the engine otherwise creates itself. */
+export type EngineOverrides = Partial<Pick<EngineParts, OwnPart>>;
+
+export interface EngineOptions extends Omit<EngineParts, OwnPart> {
   readonly settings: SettingsStore;
+  readonly threads: ThreadRecords;
   readonly emit: Broadcast;
   readonly notify: (notice: SystemNotice) => void;
   readonly trash: (path: string) => Promise<void>;
@@ -154,54 +160,76 @@ export interface EngineOptions extends EngineParts {
   /** As the gateway lists them; empty until it has answered. */
   readonly models: () => readonly Model[];
   /** Asks the gateway for them. */
-  readonly refreshModels?: () => Promise<unknown>;
+  readonly refreshModels: () => Promise<unknown>;
   /** Hears of every run, when the agent has had its last word or was stopped. */
   readonly onRunEnd: (outcome: RunOutcome) => void;
   /** Why the plan allows no new work, if so. */
-  readonly findAllowanceProblem?: () => Promise<string | null>;
+  readonly findAllowanceProblem: () => Promise<string | null>;
 }
 
 /** What the engine consists of, in the order in which it is made. */
-export function createEngine(options: EngineOptions): Engine {
-  const { settings, emit } = options;
-  const threads = new ThreadRecords(settings, emit);
+export function createEngine(options: EngineOptions, overrides: EngineOverrides = {}): Engine {
+  const { settings, threads, emit, notify, trash, ssh, models, refreshModels, onRunEnd } = options;
+  const { toolSources, instructions, localAgents, browser, computer, mcpOriginOf } = options;
+  const ending = new AbortController();
+  const { signal } = ending;
+  // Any number of programs may run at once, and each listens.
+  setMaxListeners(0, signal);
+
   const limits = new Limits({
-    ...options,
+    settings,
     threads,
+    notify,
+    models,
+    refreshModels,
+    findAllowanceProblem: options.findAllowanceProblem,
     stop: (thread) => void stopThread(context, thread.id, ""),
   });
   const approvals = new Approvals({
-    ...options,
+    settings,
     threads,
+    emit,
+    notify,
+    instructions,
+    browser,
+    computer,
+    mcpOriginOf,
     reviewStep: (thread, call) => reviewStep(context, thread, call),
   });
-  const gate = options.approvals ?? approvals;
-  const ending = new AbortController();
-  // Any number of programs may run at once, and each listens.
-  setMaxListeners(0, ending.signal);
-  const snapshots = new Snapshots({ ...options, settings, signal: ending.signal });
-  const hooks = createRunHooks({ limits, snapshots, ...options, approvals });
-  const worktrees = createWorktrees({ ...options, signal: ending.signal });
-  const remote = new RemoteThreads({ ...options, threads });
-  const runtime = createRuntime({
-    dataFolder: join(settings.userDataDir(), "engine"),
-    requestToolApproval: gate.requestApproval,
-  });
+  const snapshots = new Snapshots({ settings, trash, signal });
+  const worktrees = createWorktrees({ settings, trash, signal });
+  const remote = new RemoteThreads({ settings, threads, ssh });
   const context: EngineContext = {
+    settings,
+    threads,
+    emit,
+    notify,
+    trash,
+    models,
+    refreshModels,
+    onRunEnd,
+    toolSources,
+    instructions,
+    localAgents,
+    browser,
+    computer,
+    mcpOriginOf,
+    approvals,
     limits,
-    hooks,
     snapshots,
     worktrees,
-    attachments: { ingest: (thread, paths) => ingestAttachments(context, thread, paths) },
-    tools: { toolsFor: async (thread, session) => toolsFor(context, thread, session) },
-    ...options,
-    approvals: gate,
-    threads,
     remote,
-    runtime,
+    hooks: createRunHooks({ settings, approvals, limits, snapshots, instructions }),
+    attachments: { ingest: (thread, paths) => ingestAttachments(context, thread, paths) },
+    project: createProjectAccess(settings.prefs),
+    runtime: createRuntime({
+      dataFolder: join(settings.userDataDir(), "engine"),
+      requestToolApproval: (overrides.approvals ?? approvals).requestApproval,
+    }),
     cooldowns: new ModelCooldowns(),
     refusedImages: new RefusedImages(),
     send: (request, origin) => sendMessage(context, request, origin),
+    ...overrides,
   };
   followAgents(context);
 
@@ -209,7 +237,7 @@ export function createEngine(options: EngineOptions): Engine {
     approvals,
     findWorkProblem: () => limits.findProblem(),
     listThreads: () => threads.list(),
-    runningThreads: () => [...threads.live].filter(({ run }) => run).map(({ summary }) => summary),
+    runningThreads: () => threads.running(),
     getThread: (threadId) => threads.get(threadId),
     deleteThreads: (threadIds) => deleteThreads(context, threadIds),
     ...threadOperations(context),

@@ -2,13 +2,10 @@ import { symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { runChild } from "../../shared/node/run-child.ts";
-import { defaultPreferences } from "../../shared/settings/preferences.ts";
-import { createProjectAccess } from "./project-access.ts";
 import { openTestEngine } from "./testing/open-test-engine.ts";
 
 test("mentioned files go along with the message, but none that is kept from agents", async () => {
   const { engine, gateway, project, request, idle } = await openTestEngine({
-    project: createProjectAccess(() => defaultPreferences),
     replies: [{ text: "Read." }],
   });
   await writeFile(join(project, ".env"), "SECRET=1");
@@ -24,7 +21,6 @@ test("mentioned files go along with the message, but none that is kept from agen
 
 test("messages have a checkpoint as soon as the folder has become a repository", async () => {
   const { engine, project, request, idle, seen, send } = await openTestEngine({
-    project: createProjectAccess(() => defaultPreferences),
     replies: [{ text: "One." }, { text: "Two." }],
   });
   const threadId = await engine.startThread(request());

@@ -68,11 +68,13 @@ test("a message that could not be sent is still in the queue, with the reason in
   let isAllowed = true;
   const { engine, request, seen, send } = await openTestEngine({
     replies: [slow],
-    limits: {
-      async assertMayWork() {
-        if (!isAllowed) throw new Error("The limit is reached.");
+    overrides: {
+      limits: {
+        async assertMayWork() {
+          if (!isAllowed) throw new Error("The limit is reached.");
+        },
+        enforce() {},
       },
-      enforce() {},
     },
   });
   const threadId = await engine.startThread(request({ prompt: "One" }));
@@ -127,11 +129,13 @@ test("a steering message that comes too late is the next one", async () => {
   });
   const { engine, request, seen, send } = await openTestEngine({
     replies: [{ text: "One." }, { text: "Two." }],
-    snapshots: {
-      snapshot: async () => "1a",
-      changes: () => changes,
-      diff: async () => "",
-      changedRepositories: async () => [],
+    overrides: {
+      snapshots: {
+        snapshot: async () => "1a",
+        changes: () => changes,
+        diff: async () => "",
+        changedRepositories: async () => [],
+      },
     },
   });
   const threadId = await engine.startThread(request());

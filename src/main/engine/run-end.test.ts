@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import type { CheckRound, RunHooks } from "./engine-parts.ts";
+import type { CheckRound } from "./checks/check-round.ts";
+import type { RunHooks } from "./engine-parts.ts";
 import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
 
 const edit = { toolCalls: [{ name: "editor", input: { path: "a.txt", old_text: "one", new_text: "two" } }] };
@@ -17,7 +18,7 @@ test("checks look at the changes of every run, and what they find is mended befo
   };
   const { engine, request, seen, send, outcomes, notices } = await openTestEngine({
     replies: [edit, { text: "Changed." }, { text: "Mended." }, { text: "Again." }, { text: "Mended again." }],
-    hooks,
+    overrides: { hooks },
   });
   const threadId = await engine.startThread(request());
   await seen(threadId, ({ running, items }) => !running && items.length > 4);
@@ -37,11 +38,13 @@ test("a run keeps the folder's state before and after it, also when it is stoppe
   const taken: string[] = [];
   const { engine, request, seen, send } = await openTestEngine({
     replies: [edit, { text: "Changed." }, { waitMs: Number.POSITIVE_INFINITY }],
-    snapshots: {
-      snapshot: async (_folder, message) => `${taken.push(message.split(" ")[0] ?? "")}`,
-      diff: async () => "",
-      changedRepositories: async () => [],
-      changes: async () => [{ path: "a.txt", status: "M", additions: 1, deletions: 1 }],
+    overrides: {
+      snapshots: {
+        snapshot: async (_folder, message) => `${taken.push(message.split(" ")[0] ?? "")}`,
+        diff: async () => "",
+        changedRepositories: async () => [],
+        changes: async () => [{ path: "a.txt", status: "M", additions: 1, deletions: 1 }],
+      },
     },
   });
   const threadId = await engine.startThread(request());

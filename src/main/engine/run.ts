@@ -1,4 +1,4 @@
-import type { CheckRound } from "./engine-parts.ts";
+import type { CheckRound } from "./checks/check-round.ts";
 import type { RunEnding } from "./runs/run-outcome.ts";
 
 /**

@@ -3,15 +3,14 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Reply } from "../../../tools/gateway/reply.ts";
 import { isProcessAlive } from "../../shared/node/is-process-alive.ts";
-import type { EngineParts } from "./engine-parts.ts";
-import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
+import { linesOf, openTestEngine, type TestEngineOptions } from "./testing/open-test-engine.ts";
 
 /** Answers the value, unless the test wants the task to wait here. */
 type Answer = <Value>(value: Value) => Promise<Value>;
 
 interface Obstacle {
   readonly reply?: Reply;
-  readonly parts?: (answer: Answer) => EngineParts;
+  readonly parts?: (answer: Answer) => TestEngineOptions;
   /** What the thread shows of the run, besides its message and the note about its end. */
   readonly shows?: readonly string[];
 }
@@ -26,17 +25,19 @@ const obstacles: Record<string, Obstacle> = {
     reply: runCommand("true"),
     shows: ["tool run_commands error"],
     parts: (answer) => ({
-      snapshots: {
-        snapshot: () => answer("1a"),
-        changes: async () => [],
-        diff: async () => "",
-        changedRepositories: async () => [],
+      overrides: {
+        snapshots: {
+          snapshot: () => answer("1a"),
+          changes: async () => [],
+          diff: async () => "",
+          changedRepositories: async () => [],
+        },
       },
     }),
   },
   "the tools of its agent": {
     parts: (answer) => ({
-      tools: { toolsFor: () => answer([]) },
+      toolSources: [{ toolsFor: () => answer([]) }],
     }),
   },
   "the first byte": { reply: { waitMs: Number.POSITIVE_INFINITY } },
@@ -48,10 +49,12 @@ const obstacles: Record<string, Obstacle> = {
   "an approval": {
     reply: runCommand("true"),
     parts: (answer) => ({
-      approvals: {
-        requestApproval: () => answer({ approved: true }),
-        declineApprovals() {},
-        recheckThread: async () => 0,
+      overrides: {
+        approvals: {
+          requestApproval: () => answer({ approved: true }),
+          declineApprovals() {},
+          recheckThread: async () => 0,
+        },
       },
     }),
     shows: ["tool run_commands error"],

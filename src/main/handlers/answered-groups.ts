@@ -20,7 +20,7 @@ const groupsToCome = [
 
 type AnsweredGroup = Exclude<GroupName, (typeof groupsToCome)[number]>;
 
-/** What main.ts joins: all groups but those to come. */
+/** What the handlers stage joins: all groups but those to come. */
 export type AllHandlers = { readonly [Group in AnsweredGroup]: Handlers<Group> };
 
 /** The script that gives pages their `orvane`, with the functions that are answered. */

@@ -20,7 +20,8 @@ import {
   type WaitingCall,
 } from "./person-requests.ts";
 
-export interface ApprovalsOptions extends Pick<EngineParts, "instructions" | "computer" | "mcpOriginOf"> {
+export interface ApprovalsOptions
+  extends Pick<EngineParts, "instructions" | "browser" | "computer" | "mcpOriginOf"> {
   readonly settings: SettingsStore;
   readonly threads: ThreadRecords;
   readonly emit: Broadcast;

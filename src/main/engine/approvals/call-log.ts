@@ -10,9 +10,9 @@ import { describeCall } from "./describe-call.ts";
 export class CallLog {
   readonly file: AuditLog;
   private readonly settings: SettingsStore;
-  private readonly parts: Pick<EngineParts, "computer" | "mcpOriginOf">;
+  private readonly parts: Pick<EngineParts, "browser" | "mcpOriginOf">;
 
-  constructor(settings: SettingsStore, parts: Pick<EngineParts, "computer" | "mcpOriginOf">) {
+  constructor(settings: SettingsStore, parts: Pick<EngineParts, "browser" | "mcpOriginOf">) {
     this.file = new AuditLog(settings.userDataDir());
     this.settings = settings;
     this.parts = parts;
@@ -46,11 +46,11 @@ export class CallLog {
   }
 
   describe(thread: LiveThread | undefined, call: ToolCall): string {
-    const { mcpOriginOf, computer } = this.parts;
+    const { mcpOriginOf, browser } = this.parts;
     return describeCall(call, {
       cwd: thread?.summary.cwd ?? "/",
       mcpOrigin: mcpOriginOf?.(call.toolName),
-      pageAddress: computer?.pageAddress(),
+      pageAddress: browser?.pageAddress(),
     });
   }
 }

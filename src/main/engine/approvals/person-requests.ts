@@ -25,7 +25,7 @@ export interface WaitingCall {
   readonly run: Run | undefined;
 }
 
-export interface PersonRequestsOptions extends Pick<EngineParts, "computer"> {
+export interface PersonRequestsOptions extends Pick<EngineParts, "browser" | "computer"> {
   readonly settings: Pick<PreferenceStore, "prefs">;
   readonly emit: Broadcast;
   readonly notify: (notice: SystemNotice) => void;
@@ -71,7 +71,7 @@ export class PersonRequests {
     call: ApprovalQuestion,
     { reason, critical }: Pick<PermissionDecision, "reason" | "critical">,
   ): Promise<ApprovalAnswer> {
-    const { emit, computer, settings, log } = this.options;
+    const { emit, browser, settings, log } = this.options;
     const { toolCallId, toolName, input } = call;
     const request: ApprovalRequest = {
       approvalId: randomUUID(),
@@ -84,7 +84,7 @@ export class PersonRequests {
     };
     log.note(thread, call, "asked", reason);
     if (thread) {
-      if (toolName === handOverTool) computer?.beginHandOver(thread, handOverReason(input));
+      if (toolName === handOverTool) browser?.beginHandOver(thread, handOverReason(input));
       this.notifyOf(thread, call);
       showStatus(thread, call, "awaiting");
     }
@@ -106,9 +106,9 @@ export class PersonRequests {
     this.waiting.delete(approvalId);
     clearTimeout(waiting.timer);
     const { call, thread, run } = waiting;
-    const { emit, computer, settings, log } = this.options;
+    const { emit, browser, computer, settings, log } = this.options;
 
-    if (thread && call.toolName === handOverTool) computer?.endHandOver(thread);
+    if (thread && call.toolName === handOverTool) browser?.endHandOver(thread);
     thread?.changeItem("tool", call.toolCallId, { status: approved ? "running" : "denied" });
     if (approved && by === "user" && call.toolName === "computer_action") {
       computer?.stepApproved(call.toolCallId);

@@ -30,7 +30,7 @@ test.each<[string, readonly Reply[], string]>([
   ],
 ])("the reviewer %s", async (_, replies, decision) => {
   const { engine, gateway, request, seen } = await openTestEngine({
-    approvals: undefined,
+    isGuarded: true,
     models: () => ["gpt-6-luna", "claude-opus-5"].map(model),
     replies: [{ waitMs: Number.POSITIVE_INFINITY }, ...replies],
   });

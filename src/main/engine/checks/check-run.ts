@@ -3,16 +3,17 @@ import type { LintLoopConfig } from "../../../shared/projects/project.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import type { Approvals } from "../approvals/approvals.ts";
-import type { CheckRound, EngineParts, RunChanges } from "../engine-parts.ts";
+import type { EngineParts, RunChanges } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
+import type { CheckRound } from "./check-round.ts";
 import { findDebugLeftovers } from "./debug-leftovers.ts";
 import { fixPrompt, listDiagnostics } from "./describe-diagnostics.ts";
 import { projectRelativePath } from "./project-relative-path.ts";
 import type { Diagnostic } from "./read-diagnostics.ts";
 import { runChecks } from "./run-checks.ts";
 
-export interface CheckOptions extends Required<Pick<EngineParts, "snapshots" | "limits">> {
+export interface CheckOptions extends Pick<EngineParts, "snapshots" | "limits"> {
   readonly settings: Pick<SettingsStore, "projects">;
   readonly approvals: Pick<Approvals, "rulesFor">;
 }

@@ -31,7 +31,7 @@ export async function summarize(
   const { modelId, budgetUsd } = thread.summary;
   const access = accessInUse(settings);
   if (!access) throw new Error(translate("core.engine.errors.noApiKey"));
-  await limits?.assertMayWork();
+  await limits.assertMayWork();
   if (budgetUsd !== null) {
     if ((thread.state.usage.estimatedCost ?? 0) >= budgetUsd) {
       const budget = formatMoney(budgetUsd, settings.prefs());

@@ -10,7 +10,7 @@ export async function assertMayGoOn(
   thread: LiveThread,
   { mode, modelId = thread.summary.modelId, budgetUsd }: SendMessageRequest,
 ): Promise<void> {
-  await limits?.assertMayWork({ mode, modelIds: [modelId] });
+  await limits.assertMayWork({ mode, modelIds: [modelId] });
   if (budgetUsd !== undefined) thread.change({ summary: { budgetUsd } });
   const budget = thread.summary.budgetUsd;
   if (budget !== null && (thread.state.usage.estimatedCost ?? 0) >= budget) {

@@ -36,7 +36,7 @@ export async function completeRun(context: EngineContext, thread: LiveThread, ru
 async function isContinued(context: EngineContext, thread: LiveThread, run: Run): Promise<boolean> {
   const changes = await recordChanges(context, thread, run);
   if (thread.mode === "plan" && thread.state.plan.length === 0) takePlan(thread, run);
-  const checkRound = run.isOver ? undefined : await context.hooks?.checkRun(thread, run, changes);
+  const checkRound = run.isOver ? undefined : await context.hooks.checkRun(thread, run, changes);
   if (!checkRound || run.isOver) return false;
   await context.send({ threadId: thread.id, prompt: checkRound.prompt, mode: thread.mode }, { checkRound });
   return true;

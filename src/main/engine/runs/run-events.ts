@@ -109,5 +109,5 @@ function countUsage({ models, limits }: EngineContext, thread: LiveThread, event
     usage: addUsage(thread.state.usage, event, cost),
     ...(event.inputTokens > 0 && { contextTokens: event.inputTokens }),
   });
-  limits?.enforce(thread);
+  limits.enforce(thread);
 }

@@ -13,7 +13,7 @@ import type { Run } from "../run.ts";
 export function recordStart(context: EngineContext, thread: LiveThread, run: Run): void {
   const { snapshots } = context;
   const { cwd, remote } = thread.summary;
-  if (!snapshots || remote) return;
+  if (remote) return;
   // What the last run has changed belongs to that one.
   thread.recording = Promise.resolve(thread.recording).then(async () => {
     try {
@@ -44,7 +44,7 @@ async function listChanges({ snapshots }: EngineContext, thread: LiveThread, run
   const files = new Set(run.editedFiles);
   const { cwd } = thread.summary;
   const item = thread.find("user", run.itemId);
-  if (!snapshots || !item?.run) return { files: [...files] };
+  if (!item?.run) return { files: [...files] };
   const { before } = item.run;
   try {
     const after = await snapshots.snapshot(cwd, `after ${run.itemId}`);

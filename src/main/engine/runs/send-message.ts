@@ -2,7 +2,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
 import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
 import type { EngineContext } from "../engine-context.ts";
-import { type CheckRound, isLocalAgent } from "../engine-parts.ts";
+import { isLocalAgent } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { pauseQueue } from "../queue/pause-queue.ts";
 import { queueMessage } from "../queue/queue-message.ts";
@@ -11,15 +11,8 @@ import { addMessage } from "./add-message.ts";
 import { assertFolderExists } from "./assert-folder-exists.ts";
 import { assertMayGoOn } from "./assert-may-go-on.ts";
 import { giveToAgent } from "./give-to-agent.ts";
+import type { MessageOrigin } from "./message-origin.ts";
 import { steerRun } from "./steer-run.ts";
-
-/** Where a message comes from when nobody has just written it. */
-export interface MessageOrigin {
-  /** Its entry in the thread's queue, which it leaves once the thread has it as an item. */
-  readonly queueId?: string;
-  /** It mends what the checks after the current run have found, and takes that run's place. */
-  readonly checkRound?: CheckRound;
-}
 
 /** Resolves when the message was taken: the thread has it, or its queue. What fails later stands in the thread. */
 export async function sendMessage(
@@ -58,7 +51,7 @@ async function beginRun(
   try {
     await assertFolderExists(thread.summary.cwd, thread.summary);
     await assertMayGoOn(context, thread, request);
-    const attachments = await context.attachments?.ingest(thread, request.paths ?? []);
+    const attachments = await context.attachments.ingest(thread, request.paths ?? []);
     await leaveLocalAgent(context, thread);
     // The person may have stopped or deleted the task meanwhile.
     if (run.isOver) throw new Error(translate("core.engine.stoppedNote"));

@@ -11,5 +11,5 @@ export async function setThreadMode(
   if (!thread) return 0;
   thread.mode = mode;
   thread.change({ summary: { lastMode: mode } });
-  return (await approvals?.recheckThread(thread)) ?? 0;
+  return approvals.recheckThread(thread);
 }

@@ -15,10 +15,10 @@ export interface Race {
 export async function startRace(context: EngineContext, request: RaceRequest): Promise<Race> {
   const { limits, project, settings, threads, worktrees } = context;
   const { modelIds: wanted, ...message } = request;
-  await limits?.assertMayWork({ mode: request.mode, modelIds: wanted });
+  await limits.assertMayWork({ mode: request.mode, modelIds: wanted });
   const modelIds = [...new Set(wanted)].slice(0, settings.prefs().maxRaceModels);
   if (modelIds.length < 2) throw new Error(translate("core.engine.errors.raceNeedsTwoModels"));
-  if (!worktrees || !(await project?.hasCommits(request.projectPath))) {
+  if (!(await project.hasCommits(request.projectPath))) {
     throw new Error(translate("core.engine.errors.raceNeedsRepo"));
   }
   const group = randomUUID();

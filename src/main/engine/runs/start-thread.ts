@@ -18,9 +18,9 @@ export async function startThread(context: EngineContext, request: StartThreadRe
     if (localAgents) return localAgents.start(request);
   }
   await assertFolderExists(request.projectPath, request);
-  await limits?.assertMayWork({ mode, modelIds: [modelId] });
+  await limits.assertMayWork({ mode, modelIds: [modelId] });
   const worktree = request.useWorktree
-    ? await worktrees?.make(request.projectPath, titleFromPrompt(request.prompt))
+    ? await worktrees.make(request.projectPath, titleFromPrompt(request.prompt))
     : undefined;
   const { thread, run, message } = await createWithMessage(context, request, worktree);
   void threads.pushList();
@@ -41,12 +41,12 @@ export async function createWithMessage(
   const run = new Run();
   thread.run = run;
   try {
-    const read = await attachments?.ingest(thread, request.paths ?? []);
+    const read = await attachments.ingest(thread, request.paths ?? []);
     if (worktree?.notice) thread.addNotice(worktree.notice.text, worktree.notice.tone);
     return { thread, run, message: addMessage(thread, run, { ...request, attachments: read }) };
   } catch (error) {
     // Nobody would ever work in its copy of the project.
-    await Promise.allSettled([worktrees?.remove(thread)]);
+    await Promise.allSettled([worktrees.remove(thread)]);
     threads.remove(thread);
     throw error;
   }

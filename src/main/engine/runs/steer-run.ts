@@ -20,7 +20,7 @@ export async function steerRun(
   const { run, session } = thread;
   if (run && session && !run.isCompleting) {
     await assertMayGoOn(context, thread, request);
-    const attachments = await context.attachments?.ingest(thread, request.paths ?? []);
+    const attachments = await context.attachments.ingest(thread, request.paths ?? []);
     thread.mode = request.mode;
     thread.change({ summary: { lastMode: request.mode } });
     const message = { ...request, attachments };

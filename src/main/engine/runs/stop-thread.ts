@@ -29,7 +29,7 @@ export async function stopThread(
     session && runtime.abort(session.id, "Kullanıcı durdurdu").then(() => session.settled()),
     run && localAgents?.cancel(thread),
   ]);
-  approvals?.declineApprovals(threadId);
+  approvals.declineApprovals(threadId);
   if (run) endRun(context, thread, run, "stopped", { note, agentStops });
   await agentStops;
 }

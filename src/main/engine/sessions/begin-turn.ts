@@ -125,7 +125,7 @@ async function prepare(
   recordStart(context, thread, run);
   const [prompt, isRepository] = await Promise.all([
     composePrompt(context, thread, session, message),
-    remote ? false : context.project?.isWorkTree(cwd),
+    remote ? false : context.project.isWorkTree(cwd),
   ]);
   run.signal.throwIfAborted();
   if (prompt.rules.length > 0) thread.changeItem("user", run.itemId, { appliedRules: prompt.rules });

@@ -53,7 +53,7 @@ async function mentionedFiles(
   let left = mentionedFilesMaxChars;
   const blocks: string[] = [];
   for (const path of paths.slice(0, settings.prefs().maxMentionedFiles)) {
-    const content = left > 0 ? await project?.readMentionedFile(thread, path) : undefined;
+    const content = left > 0 ? await project.readMentionedFile(thread, path) : undefined;
     if (content === undefined) continue;
     const taken = content.slice(0, Math.min(mentionedFileMaxChars, left));
     left -= taken.length;
@@ -64,7 +64,7 @@ async function mentionedFiles(
 }
 
 /** What an agent is told once in a session. */
-function introduce({ settings, computer }: EngineContext): readonly string[] {
+function introduce({ settings, browser, computer }: EngineContext): readonly string[] {
   const { resultLinkHint, customInstructions } = settings.prefs();
   const own = customInstructions.trim();
   const organisation = settings.managedPolicy().orgRules.trim();
@@ -72,6 +72,7 @@ function introduce({ settings, computer }: EngineContext): readonly string[] {
     agentRules,
     ...(resultLinkHint ? [resultLinkPrompt] : []),
     ...(computer?.introduction() ?? []),
+    ...(browser?.introduction() ?? []),
     ...(own ? [`${ownInstructionsHead}\n${own}`] : []),
     ...(organisation ? [`${organisationRulesHead}\n${organisation}`] : []),
   ];

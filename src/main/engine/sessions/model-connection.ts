@@ -5,11 +5,7 @@ import type { LiveThread } from "../live-thread.ts";
 import { fastModelFor, type RequestShape } from "../requests/shape-request.ts";
 import { createShapingFetch } from "../requests/shaping-fetch.ts";
 import { createStallWatchdogFetch } from "../requests/stall-watchdog.ts";
-
-export interface ThreadConnection extends ModelConnection {
-  /** Steps on the computer may go to another model: the one that the latest request was made for. */
-  latestModelId(): string;
-}
+import type { ThreadConnection } from "./thread-connection.ts";
 
 /** The gateway and the model as the thread wants them now. */
 export function modelConnection(context: EngineContext, thread: LiveThread): ThreadConnection {

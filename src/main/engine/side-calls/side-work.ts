@@ -38,7 +38,7 @@ export async function beginSideWork(
 ): Promise<SideWork> {
   const access = accessInUse(settings);
   if (!access) throw new Error(translate("core.engine.errors.setupConnection"));
-  await limits?.assertMayWork();
+  await limits.assertMayWork();
   const thread =
     threadId === undefined ? undefined : await threads.loadIfThere(threadId, settings.prefs().mode);
   const budgetUsd = thread?.summary.budgetUsd ?? null;
@@ -96,6 +96,6 @@ export async function askAndCount(
 
 /** The listed models; without any the gateway is asked, and rejects with its own reason. */
 export async function listedModels({ models, refreshModels }: SideCallContext) {
-  if (models().length === 0) await refreshModels?.();
+  if (models().length === 0) await refreshModels();
   return models();
 }

@@ -9,7 +9,7 @@ export async function assertMayDelegate(
   thread: LiveThread,
 ): Promise<void> {
   const { modelId, budgetUsd } = thread.summary;
-  await limits?.assertMayWork({ mode: thread.mode, modelIds: [modelId] });
+  await limits.assertMayWork({ mode: thread.mode, modelIds: [modelId] });
   const spentUsd = thread.state.usage.estimatedCost;
   if (budgetUsd === null || spentUsd === null || spentUsd < budgetUsd) return;
   const money = (amount: number) => formatMoney(amount, settings.prefs());

@@ -12,7 +12,7 @@ import { digestOlder } from "../compaction/shorten-history.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
-import { agentHooks } from "../sessions/agent-setup.ts";
+import { agentHooks } from "../sessions/agent-hooks.ts";
 import { modelConnection } from "../sessions/model-connection.ts";
 import { assertMayDelegate } from "./assert-may-delegate.ts";
 import { addSubagent, endSubagent, followSubagent } from "./subagent-records.ts";
@@ -92,8 +92,7 @@ async function delegate(
       sessionId: call.sessionId,
       agentId: id,
       signal,
-      requestToolApproval: async (question) =>
-        (await context.approvals?.requestApproval(question)) ?? { approved: false },
+      requestToolApproval: async (question) => context.approvals.requestApproval(question),
       onEvent: events.show,
     });
     const isStopped = signal.aborted || result.finishReason === "aborted";

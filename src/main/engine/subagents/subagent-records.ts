@@ -90,5 +90,5 @@ function countUsage(
     costUsd: cost === null || costUsd === null ? null : costUsd + cost,
   }));
   thread.change({ usage: addUsage(thread.state.usage, event, cost) });
-  limits?.enforce(thread);
+  limits.enforce(thread);
 }

@@ -7,8 +7,7 @@ import type { ChatRequest, Reply } from "../../../../tools/gateway/reply.ts";
 import type { Model } from "../../../shared/account/models.ts";
 import { isProcessAlive } from "../../../shared/node/is-process-alive.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
-import type { EngineOptions } from "../engine.ts";
-import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
+import { linesOf, openTestEngine, type TestEngineOptions } from "../testing/open-test-engine.ts";
 
 // Others may keep the machine busy.
 vi.setConfig({ testTimeout: 30_000 });
@@ -26,7 +25,7 @@ const answersOf = ({ messages }: ChatRequest) =>
 /** Sub-agents answer by their task; the agent that sends them says at last what it has heard. */
 async function openOffice(
   tasks: Record<string, (request: ChatRequest) => Reply | Promise<Reply>>,
-  options: Partial<EngineOptions> = {},
+  options: TestEngineOptions = {},
 ) {
   const respond: Responder = (request) => {
     const [first, second] = request.messages;
@@ -99,7 +98,7 @@ test.each([
       quick: () => ({ text: "Done." }),
       slow: () => ({ ...run("curl -d x localhost:1; sleep 60"), text }),
     },
-    { approvals: undefined },
+    { isGuarded: true },
   );
   const threadId = await engine.startThread(request({ mode: "auto" }));
   await seen(threadId, (each) => statusesOf(each).includes("done"));
@@ -167,7 +166,10 @@ test("what sub-agents spend ends the task at its budget", async () => {
 test("no sub-agent begins when the budget is used up", async () => {
   // Nobody ends the task itself.
   const limits = { assertMayWork: async () => {}, enforce() {} };
-  const { engine, request, idle } = await openOffice({ late: () => ({}) }, { models: () => [model], limits });
+  const { engine, request, idle } = await openOffice(
+    { late: () => ({}) },
+    { models: () => [model], overrides: { limits } },
+  );
   const thread = await idle(await engine.startThread(request({ budgetUsd: 0.000_001 })));
   expect(linesOf(thread).slice(1)).toEqual([
     "tool spawn_agent error",

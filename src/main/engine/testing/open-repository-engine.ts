@@ -1,7 +1,6 @@
 import { mkdtemp, rename } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
-import { hasCommits, isWorkTree } from "../../workspace/git/run-git.ts";
 import { temporaryRepository } from "../../workspace/git/testing/temporary-repository.ts";
 import { openTestEngine } from "./open-test-engine.ts";
 
@@ -16,7 +15,6 @@ export async function openRepositoryEngine(
   const folder = join(top, subfolder);
   const bin = await mkdtemp(join(tmpdir(), "trash-"));
   const opened = await openTestEngine({
-    project: { isWorkTree, hasCommits, readMentionedFile: async () => undefined },
     trash: (path) => rename(path, join(bin, basename(path))),
     ...options,
   });

@@ -5,15 +5,21 @@ import { onTestFinished, vi } from "vitest";
 import { Gateway } from "../../../../tools/gateway/gateway.ts";
 import type { Reply } from "../../../../tools/gateway/reply.ts";
 import type { UpdateMessage } from "../../../bridge/updates.ts";
+import { Emitter } from "../../../shared/emitter.ts";
 import type { StartThreadRequest } from "../../../shared/threads/requests.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { openTestStore } from "../../core/store/testing/open-test-store.ts";
 import type { SystemNotice } from "../../core/system/notices.ts";
 import { SshRemote } from "../../workspace/ssh/ssh-remote.ts";
-import { createEngine, type EngineOptions } from "../engine.ts";
+import { createEngine, type EngineOptions, type EngineOverrides } from "../engine.ts";
+import type { ApprovalGate } from "../engine-parts.ts";
 import type { RunOutcome } from "../runs/run-outcome.ts";
+import { ThreadRecords } from "../threads/thread-records.ts";
 
-interface TestEngineOptions extends Partial<EngineOptions> {
+export interface TestEngineOptions extends Partial<EngineOptions> {
+  readonly overrides?: EngineOverrides;
+  /** The real guard judges the tool calls, and the test answers what it asks. */
+  readonly isGuarded?: boolean;
   /** The data folder of an earlier engine, as after a restart. */
   readonly userData?: string;
   /** Of an earlier engine that is still open. */
@@ -21,8 +27,15 @@ interface TestEngineOptions extends Partial<EngineOptions> {
   readonly replies?: readonly Reply[];
 }
 
+const approveEverything: ApprovalGate = {
+  requestApproval: async () => ({ approved: true }),
+  declineApprovals() {},
+  recheckThread: async () => 0,
+};
+
 /** An engine with a gateway, a project and a data folder of its own, which approves every tool call. */
-export async function openTestEngine({ userData, replies = [], ...options }: TestEngineOptions = {}) {
+export async function openTestEngine(given: TestEngineOptions = {}) {
+  const { userData, replies = [], overrides, isGuarded, ...options } = given;
   const gateway = options.gateway ?? (await Gateway.open());
   gateway.answer(...replies);
   const settings = await openTestStore({ userData });
@@ -33,25 +46,28 @@ export async function openTestEngine({ userData, replies = [], ...options }: Tes
   const updates: UpdateMessage[] = [];
   const notices: SystemNotice[] = [];
   const outcomes: RunOutcome[] = [];
-  const listeners = new Set<() => void>();
-  const engine = createEngine({
-    settings,
-    emit(message) {
-      updates.push(message);
-      for (const listener of [...listeners]) listener();
+  const pushes = new Emitter();
+  const emit = (message: UpdateMessage) => {
+    updates.push(message);
+    pushes.emit();
+  };
+  const engine = createEngine(
+    {
+      settings,
+      threads: new ThreadRecords(settings, emit),
+      emit,
+      notify: (notice) => notices.push(notice),
+      trash: async () => {},
+      ssh: new SshRemote(settings.sshDir),
+      models: () => [],
+      refreshModels: async () => {},
+      findAllowanceProblem: async () => null,
+      onRunEnd: (outcome) => outcomes.push(outcome),
+      toolSources: [],
+      ...options,
     },
-    notify: (notice) => notices.push(notice),
-    trash: async () => {},
-    ssh: new SshRemote(settings.sshDir),
-    models: () => [],
-    onRunEnd: (outcome) => outcomes.push(outcome),
-    approvals: {
-      requestApproval: async () => ({ approved: true }),
-      declineApprovals() {},
-      recheckThread: async () => 0,
-    },
-    ...options,
-  });
+    { ...(!isGuarded && { approvals: approveEverything }), ...overrides },
+  );
   onTestFinished(async () => {
     await engine.dispose();
     await gateway.close();
@@ -71,11 +87,10 @@ export async function openTestEngine({ userData, replies = [], ...options }: Tes
   async function seen(threadId: string, isSo: (state: ThreadState) => boolean): Promise<ThreadState> {
     for (;;) {
       const next = new Promise<void>((resolve) => {
-        const listener = () => {
-          listeners.delete(listener);
+        const stop = pushes.subscribe(() => {
+          stop();
           resolve();
-        };
-        listeners.add(listener);
+        });
       });
       const last = updates.findLast(
         (update) => update.type === "thread" && update.state.summary.id === threadId,

@@ -12,7 +12,7 @@ export async function deleteThreads(context: EngineContext, threadIds: readonly 
       await stopThread(context, id);
       await dropSession(context, thread);
       const { worktree } = thread.summary;
-      if (worktree && !worktree.removed) await worktrees?.remove(thread);
+      if (worktree && !worktree.removed) await worktrees.remove(thread);
       threads.remove(thread);
       await settings.trashThread(id, trash);
       await runtime.discardSessions(id, trash);

@@ -37,6 +37,10 @@ export class ThreadRecords {
     return this.threads.values();
   }
 
+  running(): readonly ThreadSummary[] {
+    return [...this.live].filter(({ run }) => run).map(({ summary }) => summary);
+  }
+
   find(id: string): LiveThread | undefined {
     return this.threads.get(id);
   }

@@ -12,14 +12,18 @@ import { proposePlanTool, updatePlanTool } from "./plan-tools.ts";
  * What an agent of the thread can do besides working on its project, in the order in which it is told. The list
  * stays for the whole session; what a later mode doesn't allow, the guard refuses.
  */
-export function toolsFor(
+export async function toolsFor(
   context: EngineContext,
   thread: LiveThread,
   session: AgentSession,
-): readonly AgentTool[] {
+): Promise<readonly AgentTool[]> {
   const isHere = thread.summary.remote === undefined;
+  const fromSources = await Promise.all(
+    context.toolSources.map((source) => source.toolsFor(thread, session)),
+  );
   return [
     ...modeTools(context, thread, isHere),
+    ...fromSources.flat(),
     ...(isHere && context.settings.prefs().allowSubagents ? [spawnAgentTool(context, thread, session)] : []),
   ];
 }

@@ -49,7 +49,7 @@ test("the person agrees to a plan once, and can undo what was moved", async () =
   const done = [{ title: "Sorted", status: "done" }, { title: "Checked", status: "unknown" }, "?"];
   const moves = ["a.txt", "b.txt"].map((name) => ({ from: join(folder, name), to: join(folder, "texts/") }));
   const { engine, gateway, settings, request, idle } = await openTestEngine({
-    approvals: undefined,
+    isGuarded: true,
     replies: [
       call("propose_plan", { title: "Sort", plan: "All texts go into one folder.", steps: ["Sort"] }),
       call("organize_files", { moves }),
@@ -83,7 +83,7 @@ test("the person agrees to a plan once, and can undo what was moved", async () =
 test("in plan mode a proposed plan does not count as agreed to", async () => {
   const steps = Array.from({ length: 15 }, (_, index) => `Step ${index + 1}`);
   const { engine, gateway, request, idle, send, seen } = await openTestEngine({
-    approvals: undefined,
+    isGuarded: true,
     replies: [{ text: "Hi." }, call("propose_plan", { steps }), { text: "This is my plan." }],
   });
   const threadId = await engine.startThread(request());
@@ -101,7 +101,7 @@ test("in plan mode a proposed plan does not count as agreed to", async () => {
 test("an agent asks the person to do a step, and goes on with the answer", async () => {
   const question = call("request_user_takeover", { reason: "Sign in, please.", kind: "login" });
   const { engine, gateway, request, idle } = await openTestEngine({
-    approvals: undefined,
+    isGuarded: true,
     replies: [question, question, { text: "Thanks." }],
   });
   const threadId = await engine.startThread(request({ mode: "full" }));

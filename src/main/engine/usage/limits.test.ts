@@ -7,8 +7,7 @@ import type { ManagedPolicy } from "../../../shared/settings/policy.ts";
 import { fetchModels } from "../../core/gateway/fetch-models.ts";
 import { fetchUsage } from "../../core/gateway/fetch-usage.ts";
 import { accessInUse } from "../../core/gateway/read-for-connection.ts";
-import type { EngineOptions } from "../engine.ts";
-import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
+import { linesOf, openTestEngine, type TestEngineOptions } from "../testing/open-test-engine.ts";
 import { ThreadRecords } from "../threads/thread-records.ts";
 import { costOfRequest } from "./add-usage.ts";
 import { recordSideCall } from "./record-side-call.ts";
@@ -16,7 +15,7 @@ import { recordSideCall } from "./record-side-call.ts";
 const options = { timeoutMs: 5_000, retries: 0 };
 
 /** An engine that knows the prices of its gateway. The model of its tasks costs a dollar for 500,000 output tokens. */
-async function openPricedEngine(given: Partial<EngineOptions> & { replies?: readonly Reply[] } = {}) {
+async function openPricedEngine(given: TestEngineOptions = {}) {
   let models: readonly Model[] = [];
   const test = await openTestEngine({ ...given, models: () => models });
   const access = accessInUse(test.settings);
@@ -69,7 +68,7 @@ test("a step on the computer costs what the model for such steps does, whatever 
       { toolCalls: [{ name: "computer_act", input: {} }], usage: usage(0) },
       { text: "Done.", model: "somebody's name for it", usage: usage(1) },
     ],
-    tools: { toolsFor: async () => [look] },
+    toolSources: [{ toolsFor: () => [look] }],
   });
   await settings.setPreferences({ computerModel: "gpt-6.2-sol" });
   const thread = await idle(await engine.startThread(request()));
@@ -112,7 +111,8 @@ test("requests beside the runs count, each once", async () => {
   await engine.dispose();
   const threads = new ThreadRecords(settings, () => {});
   const thread = await threads.load(threadId, "ask");
-  const context = { settings, threads, models: () => models };
+  const limits = { assertMayWork: async () => {}, enforce() {} };
+  const context = { settings, threads, limits, models: () => models };
   const call = { usage: { inputTokens: 0, outputTokens: 500_000, cacheReadTokens: 0 }, elapsedMs: 5 };
   recordSideCall(context, thread, { ...call, askedModelId: "gpt-6-luna" });
   expect(thread.summary.stats).toMatchObject({ costUsd: 2.5, runs: 1, log: [{ cost: 1.5 }, { cost: 1 }] });

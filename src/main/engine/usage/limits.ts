@@ -20,9 +20,9 @@ export interface LimitsOptions {
   /** Ends a thread's run without a word about it. */
   readonly stop: (thread: LiveThread) => void;
   readonly models: () => readonly Model[];
-  readonly refreshModels?: () => Promise<unknown>;
+  readonly refreshModels: () => Promise<unknown>;
   /** Why the plan allows no new work, if so. */
-  readonly findAllowanceProblem?: () => Promise<string | null>;
+  readonly findAllowanceProblem: () => Promise<string | null>;
 }
 
 export interface Work {
@@ -53,10 +53,10 @@ export class Limits implements WorkLimits {
     const [listed] = await Promise.all([
       threads.list(),
       // Without prices no budget would hold. When the gateway can't tell them, the work fails by itself.
-      models().length === 0 && refreshModels?.().catch(() => {}),
+      models().length === 0 && refreshModels().catch(() => {}),
     ]);
     this.listed = listed;
-    return this.spendingProblem() ?? (await findAllowanceProblem?.()) ?? null;
+    return this.spendingProblem() ?? findAllowanceProblem();
   }
 
   /** What the organisation says alone: agents of other programs are paid elsewhere. */

@@ -38,7 +38,7 @@ export function recordSideCall(
     settings.recordAccountUsage(entry).catch((error: unknown) => {
       console.error("The usage could not be saved", error);
     });
-    limits?.enforce();
+    limits.enforce();
     return;
   }
   const state = { ...thread.state, usage: addUsage(thread.state.usage, usage, cost) };
@@ -46,6 +46,6 @@ export function recordSideCall(
   // What is used during a run becomes part of that run's entry.
   const log = stats.runningSince === undefined ? [...stats.log, entry].slice(-statsLogLimit) : stats.log;
   thread.change({ usage: state.usage, summary: { stats: { ...stats, log } } });
-  limits?.enforce(thread);
+  limits.enforce(thread);
   void threads.pushList();
 }

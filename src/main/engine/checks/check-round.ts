@@ -1,0 +1,9 @@
+/** A run that mends what the checks after another one have found. */
+export interface CheckRound {
+  /** From 1. */
+  readonly round: number;
+  readonly prompt: string;
+  /** How many there were, and as the person reads them. */
+  readonly errorCount: number;
+  readonly errorSummary: string;
+}

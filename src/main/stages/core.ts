@@ -1,0 +1,117 @@
+import { join } from "node:path";
+import type { Desktop, DesktopWindow } from "../../desktop/desktop.ts";
+import { Emitter } from "../../shared/emitter.ts";
+import { applyLocale } from "../core/apply-preferences.ts";
+import { createUpdates } from "../core/broadcast.ts";
+import { applicationVersion, defaultGatewayUrl, isPackaged } from "../core/build-settings.ts";
+import { GatewayModels } from "../core/gateway/gateway-models.ts";
+import { PolicyClient } from "../core/policy/policy-client.ts";
+import { BrowserSignIn } from "../core/sign-in/browser-sign-in.ts";
+import { StartupEvents } from "../core/startup-events.ts";
+import type { StartupLog } from "../core/startup-log.ts";
+import { openSettings } from "../core/store/settings-store.ts";
+import type { SystemNotice } from "../core/system/notices.ts";
+import { Windows } from "../core/windows.ts";
+import { createConfirm } from "../handlers/support/confirm.ts";
+import { createFileDialogs } from "../handlers/support/file-dialogs.ts";
+import { QuitSteps } from "./quit-steps.ts";
+
+export type Core = Awaited<ReturnType<typeof startCore>>;
+
+/** Settings, policy, windows and the connection to the gateway. */
+export async function startCore(desktop: Desktop, log: StartupLog) {
+  const { platform } = process;
+  const { userData } = desktop.facts.folders;
+  const logsFolder = join(userData, "logs");
+  const quit = new QuitSteps();
+  const startup = new StartupEvents();
+
+  const settings = await openSettings({
+    userData,
+    secrets: desktop.secrets,
+    appVersion: applicationVersion,
+    isPackaged,
+    defaultGatewayUrl,
+    platform,
+  });
+  quit.add("files", () => settings.save());
+  log.mark("settings read");
+
+  const policy = await PolicyClient.open({
+    userData,
+    appVersion: applicationVersion,
+    platform,
+    connection: settings,
+  });
+  const applyPolicy = () => {
+    const current = policy.current();
+    settings.setManagedPolicy(current, () => policy.status());
+    policy.markApplied(current.revision);
+  };
+  applyPolicy();
+  startup.onSettled(() => policy.start());
+  quit.add("inputs", () => policy.dispose());
+  await applyLocale(settings.prefs().locale, desktop.facts.locale);
+
+  const pageEnds = new Emitter<[DesktopWindow]>();
+  const windows = new Windows({
+    desktop,
+    zoom: () => settings.prefs().uiZoom / 100,
+    isDark: () => {
+      const { theme } = settings.prefs();
+      return theme === "system" ? desktop.colourScheme.isDark : theme === "dark";
+    },
+    onMainWindow: (window) => logWindowStart(window, log, logsFolder),
+    onPageEnd: pageEnds.emit,
+  });
+  desktop.colourScheme.onChange(() => windows.refreshQuickWindowBackground());
+  desktop.onSecondStart(() => windows.showAnyWindow());
+  desktop.onAllWindowsClosed(() => {
+    if (platform !== "darwin") void desktop.quit();
+  });
+  const mainWindow = () => windows.main;
+
+  const { broadcast, onUpdate } = createUpdates(desktop, windows);
+  policy.onChange(() => {
+    applyPolicy();
+    broadcast({ type: "command", name: "policy-changed" });
+  });
+
+  const notices = new Emitter<[notice: SystemNotice, isForced?: boolean]>();
+  const models = new GatewayModels(settings);
+  const signIn = new BrowserSignIn({ openAddress: desktop.openAddress });
+  quit.add("inputs", () => signIn.cancel());
+
+  return {
+    desktop,
+    log,
+    logsFolder,
+    startup,
+    settings,
+    policy,
+    windows,
+    mainWindow,
+    onPageEnd: pageEnds.subscribe,
+    confirm: createConfirm(desktop, mainWindow),
+    dialogs: createFileDialogs(desktop, mainWindow),
+    broadcast,
+    onUpdate,
+    notify: notices.emit,
+    onNotice: notices.subscribe,
+    models,
+    signIn,
+    dispose: quit.dispose,
+  };
+}
+
+function logWindowStart(window: DesktopWindow, log: StartupLog, logsFolder: string): void {
+  log.mark("create window");
+  if (log.markCount >= 20) return;
+  window.on("started-loading", () => log.mark("page loading"));
+  window.on("document-ready", () => log.mark("page ready"));
+  const stop = window.on("shown", () => {
+    stop();
+    log.mark("window shown");
+    void log.write(logsFolder);
+  });
+}

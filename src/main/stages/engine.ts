@@ -1,0 +1,92 @@
+import type { Account } from "../../shared/account/account.ts";
+import type { AllowanceAlert } from "../../shared/account/allowances.ts";
+import { Emitter } from "../../shared/emitter.ts";
+import { isBuiltCommand } from "../../shared/settings/commands-to-come.ts";
+import { AccountMonitor } from "../core/gateway/account-monitor.ts";
+import { announceAlerts } from "../core/gateway/announce-alerts.ts";
+import { findAllowanceProblem } from "../core/gateway/find-allowance-problem.ts";
+import { SystemIntegration } from "../core/system/system-integration.ts";
+import { createEngine } from "../engine/engine.ts";
+import type { Computer } from "./computer.ts";
+import type { Core } from "./core.ts";
+import { followPreferences } from "./follow-preferences.ts";
+import { QuitSteps } from "./quit-steps.ts";
+import type { Workspace } from "./workspace.ts";
+
+export type Tasks = ReturnType<typeof startEngine>;
+
+const archivingMs = 6 * 3_600_000;
+
+/** The engine, and the services that follow or start its tasks. */
+export function startEngine(core: Core, { threads, ssh }: Workspace, computer: Computer) {
+  const { desktop, log, startup, settings, windows, broadcast, notify, models } = core;
+  const { env } = process;
+  const quit = new QuitSteps();
+
+  const alerts = new Emitter<[readonly AllowanceAlert[], Account]>();
+  const account = new AccountMonitor({
+    settings,
+    broadcast,
+    runningTasks: () => threads.running().length,
+    onAlerts: alerts.emit,
+  });
+  startup.onSettled(() => account.start());
+  quit.add("inputs", () => account.dispose());
+
+  const engine = createEngine({
+    settings,
+    threads,
+    emit: broadcast,
+    notify,
+    trash: desktop.trash,
+    ssh,
+    models: () => models.current(),
+    refreshModels: models.refresh,
+    // The cost shows at once. If this request fails, the next poll brings it.
+    onRunEnd: () => void account.refresh().catch(() => {}),
+    findAllowanceProblem: () => findAllowanceProblem(account, settings.prefs()),
+    toolSources: [...computer.toolSources],
+  });
+  quit.add("tasks", () => engine.dispose());
+  log.mark("engine");
+
+  const system = new SystemIntegration({
+    desktop,
+    prefs: settings.prefs,
+    mainWindow: core.mainWindow,
+    showWindow: (threadId) => windows.showMainWindow(threadId),
+    toggleQuickWindow: isBuiltCommand("quick-chat") ? () => windows.toggleQuickWindow() : undefined,
+    runningThreads: () => threads.running(),
+    broadcast,
+    logPath: env.TAVRINO_SYSTEM_LOG || env.ORVANE_SYSTEM_LOG,
+  });
+  core.onNotice((notice, isForced) => system.notify(notice, isForced));
+  core.onUpdate(({ type }) => {
+    if (type === "thread" || type === "threads") system.tasksChanged();
+  });
+  quit.add("system", () => system.dispose());
+
+  alerts.subscribe((risen, current) =>
+    announceAlerts(risen, current, {
+      prefs: settings.prefs(),
+      tellRunningTasks: (text) => engine.broadcastNotice(text),
+      stopRunningTasks: (note) => void engine.stopRunning(note),
+      notify,
+    }),
+  );
+  log.mark("allowances deferred");
+
+  const archiveOldTasks = () => void engine.autoArchive(settings.prefs().autoArchiveDays);
+  followPreferences(core, {
+    system,
+    archiveOldTasks,
+    recheckApprovals: () => void engine.approvals.recheckAll(),
+  });
+  log.mark("system");
+
+  archiveOldTasks();
+  setInterval(archiveOldTasks, archivingMs).unref();
+  log.mark("archive old tasks");
+
+  return { engine, account, system, dispose: quit.dispose };
+}

@@ -1,0 +1,86 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { createChannels } from "../core/channels.ts";
+import { servePageFiles } from "../core/page-files.ts";
+import { undoFolderOf } from "../engine/tools/organize-files.ts";
+import { createMoveUndo } from "../engine/tools/undo-moves.ts";
+import { aboutHandlers } from "../handlers/about.ts";
+import { type AllHandlers, bridgeScript } from "../handlers/answered-groups.ts";
+import { approvalHandlers } from "../handlers/approvals.ts";
+import { auditHandlers } from "../handlers/audit.ts";
+import { connectionHandlers } from "../handlers/connection.ts";
+import { dataHandlers } from "../handlers/data.ts";
+import { fileMoveHandlers } from "../handlers/file-moves.ts";
+import { fileHandlers } from "../handlers/files.ts";
+import { gitHandlers } from "../handlers/git.ts";
+import { historyHandlers } from "../handlers/history.ts";
+import { hookHandlers } from "../handlers/hooks.ts";
+import { openingHandlers } from "../handlers/opening.ts";
+import { projectHandlers } from "../handlers/projects.ts";
+import { pullRequestHandlers } from "../handlers/pull-requests.ts";
+import { queueHandlers } from "../handlers/queue.ts";
+import { reviewHandlers } from "../handlers/review.ts";
+import { settingsHandlers } from "../handlers/settings.ts";
+import { signInHandlers } from "../handlers/sign-in.ts";
+import { sshHandlers } from "../handlers/ssh.ts";
+import { suggestionHandlers } from "../handlers/suggestions.ts";
+import { systemHandlers } from "../handlers/system.ts";
+import { terminalHandlers } from "../handlers/terminals.ts";
+import { threadHandlers } from "../handlers/threads.ts";
+import { windowHandlers } from "../handlers/windows.ts";
+import { worktreeHandlers } from "../handlers/worktrees.ts";
+import { isInSensitiveFolder } from "../workspace/guard/guard.ts";
+import type { Computer } from "./computer.ts";
+import type { Core } from "./core.ts";
+import type { Tasks } from "./engine.ts";
+import { QuitSteps } from "./quit-steps.ts";
+import type { Workspace } from "./workspace.ts";
+
+/** Serves the pages and answers their calls. A missing group of handlers is a type error. */
+export async function startHandlers(core: Core, workspace: Workspace, _computer: Computer, tasks: Tasks) {
+  const { desktop, logsFolder, startup, settings, policy, models, signIn } = core;
+  const { windows, mainWindow, confirm, dialogs } = core;
+  const { knownFolders, ssh, terminals } = workspace;
+  const { engine, account, system } = tasks;
+  const { userData, home } = desktop.facts.folders;
+  const quit = new QuitSteps();
+
+  const attachmentRules = { userData, isSensitive: isInSensitiveFolder };
+  const importRules = { home, isSensitive: isInSensitiveFolder };
+  const handlers: AllHandlers = {
+    about: aboutHandlers(desktop, logsFolder),
+    settings: settingsHandlers(settings, confirm),
+    connection: connectionHandlers({ settings, policy, account, models }),
+    signIn: signInHandlers({ settings, models, signIn }),
+    data: dataHandlers({ settings, engine, desktop, dialogs, importRules }),
+    audit: auditHandlers(engine.approvals.log.file, desktop, dialogs),
+    projects: projectHandlers({ settings, engine, desktop, dialogs, confirm, mainWindow }),
+    opening: openingHandlers(desktop, knownFolders),
+    ssh: sshHandlers({ settings, ssh, engine, dialogs, mainWindow, home }),
+    threads: threadHandlers({ engine, settings, attachmentRules, onFirstList: startup.threadsListed }),
+    queue: queueHandlers(engine),
+    history: historyHandlers(engine),
+    worktrees: worktreeHandlers(engine),
+    hooks: hookHandlers({ settings, confirm }),
+    approvals: approvalHandlers(engine, settings),
+    files: fileHandlers(settings.prefs, knownFolders),
+    terminals: terminalHandlers(terminals, knownFolders),
+    review: reviewHandlers(knownFolders, desktop.trash),
+    git: gitHandlers(knownFolders, confirm),
+    pullRequests: pullRequestHandlers(engine, knownFolders, confirm),
+    suggestions: suggestionHandlers(engine, knownFolders),
+    fileMoves: fileMoveHandlers(createMoveUndo(undoFolderOf(userData), desktop)),
+    windows: windowHandlers(windows, engine),
+    system: systemHandlers(system),
+  };
+
+  const buildFolder = import.meta.dirname;
+  desktop.answerPages({
+    ...createChannels({ handlers, windows, settings: settings.publicSettings }),
+    serve: servePageFiles(join(buildFolder, "../page")),
+    bridgeScript: bridgeScript(await readFile(join(buildFolder, "bridge.js"), "utf8")),
+    grantedPermissions: ["audio", "notifications", "clipboard-write"],
+  });
+
+  return { dispose: quit.dispose };
+}
