@@ -266,7 +266,7 @@ export class ChromiumShell {
       answerRequests(session, this),
     ]);
     this.browserVersion = product;
-    browser.ended.then((reason) => this.onBrowserEnded(reason));
+    void browser.ended.then((reason) => this.onBrowserEnded(reason));
     return browser;
   };
 

@@ -262,12 +262,12 @@ export class PageConnection {
     else if (message.kind === "menu") listener.onMenu(message.id);
     else if (message.kind === "link") listener.onNewWindow(message.address);
     else if (message.kind === "path")
-      this.settle(message.id, this.findPath(message.id, contextId), contextId);
+      void this.settle(message.id, this.findPath(message.id, contextId), contextId);
   }
 
   private answer(request: FromPage & { kind: "request" }, sender: Sender, contextId: string): void {
     const answer = this.options.call(request.channel, readArguments(request.args), sender);
-    this.settle(request.id, answer, contextId);
+    void this.settle(request.id, answer, contextId);
   }
 
   /** Only the document that asked gets the answer. */

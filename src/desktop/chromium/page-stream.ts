@@ -185,7 +185,7 @@ export class PageStream {
 
   private sendTogether(messages: readonly PreparedMessage[]): void {
     const list = `[${messages.map(({ text }) => text).join(",")}]`;
-    this.run(`receive(${JSON.stringify(list)})`);
+    void this.run(`receive(${JSON.stringify(list)})`);
   }
 
   private sendAsFile(message: PreparedMessage): void {
@@ -193,7 +193,7 @@ export class PageStream {
     const name = randomUUID();
     files.set(name, message.bytes);
     this.isLoading = true;
-    this.run(`load(${JSON.stringify(fileFolder + name)})`, (hasLoaded) => {
+    void this.run(`load(${JSON.stringify(fileFolder + name)})`, (hasLoaded) => {
       this.isLoading = false;
       // The page's own policy may forbid it to load anything.
       if (hasLoaded === false) this.sendTogether([message]);

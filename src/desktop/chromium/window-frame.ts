@@ -55,14 +55,14 @@ export class WindowFrame {
   }
 
   show(): void {
-    this.enqueue(async () => {
+    void this.enqueue(async () => {
       const system = await this.system;
       await (system ? system.show() : this.setBounds({ windowState: "normal" }));
     });
   }
 
   hide(): void {
-    this.enqueue(async () => {
+    void this.enqueue(async () => {
       const system = await this.system;
       await (system ? system.hide() : this.setBounds({ windowState: "minimized" }));
     });
@@ -89,27 +89,27 @@ export class WindowFrame {
    * again, and the person types in vain.
    */
   noticeKeyboard(): void {
-    this.enqueue(async () => {
+    void this.enqueue(async () => {
       await wait(keyboardMs);
       if (await (await this.system)?.hasKeyboard()) await this.session.send("Page.bringToFront");
     });
   }
 
   moveTo(left: number, top: number): void {
-    this.enqueue(() => this.setBounds({ left, top }));
+    void this.enqueue(() => this.setBounds({ left, top }));
   }
 
   /** It stays over the middle of its owner or screen. */
   resize(size: Size): void {
-    this.enqueue(() => this.setSize(size));
+    void this.enqueue(() => this.setSize(size));
   }
 
   setState(windowState: Protocol.Browser.WindowState): void {
-    this.enqueue(() => this.setBounds({ windowState }));
+    void this.enqueue(() => this.setBounds({ windowState }));
   }
 
   setBackground(colour: string): void {
-    this.enqueue(async () => (await this.system)?.setBackground(colour));
+    void this.enqueue(async () => (await this.system)?.setBackground(colour));
   }
 
   async readState(): Promise<FrameState> {

@@ -105,7 +105,7 @@ export class Bus {
       isKnown = true;
       listener(owner !== "");
     });
-    this.hasOwner(name).then((hasOwner) => {
+    void this.hasOwner(name).then((hasOwner) => {
       if (!isKnown) listener(hasOwner);
     });
     return stop;

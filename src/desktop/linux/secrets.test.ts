@@ -54,7 +54,7 @@ test("a locked keyring asks the person for its password", async () => {
 
   const opening = openSecrets(bus, "App");
   let isOpen = false;
-  opening.then(() => {
+  void opening.then(() => {
     isOpen = true;
   });
   // What is typed before the box is ready gets lost, in part or whole.

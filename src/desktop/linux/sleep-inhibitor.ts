@@ -23,7 +23,7 @@ export function keepAwake(bus: Bus | undefined, request: SleepRequest): () => vo
     return askSystem(request);
   })();
   return () => {
-    granted.then((release) => release());
+    void granted.then((release) => release());
   };
 }
 

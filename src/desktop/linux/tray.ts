@@ -84,10 +84,10 @@ export function createTray(options: TrayOptions, host: TrayHost): Tray {
     connection?.serve(itemPath, [item]);
     connection?.serve(menuPath, [menu.served]);
     connection?.watchName(watcher, (hasOwner) => {
-      if (hasOwner) register(connection);
+      if (hasOwner) void register(connection);
     });
   };
-  if (host.busAddress !== undefined) connect(host.busAddress);
+  if (host.busAddress !== undefined) void connect(host.busAddress);
   const stopFollowing = host.colourScheme.onChange(() => emit("NewIcon"));
 
   return {

@@ -60,7 +60,7 @@ export class X11Window implements SystemWindow {
 
   hide(): Promise<void> {
     return this.do(() => {
-      if (this.isShown) this.withdraw();
+      if (this.isShown) void this.withdraw();
     });
   }
 
@@ -69,8 +69,8 @@ export class X11Window implements SystemWindow {
    * quicker: the window was caught late, or hidden again at once.
    */
   noticeFrame(): void {
-    this.do(() => {
-      if (!this.isShown) this.withdraw();
+    void this.do(() => {
+      if (!this.isShown) void this.withdraw();
     });
   }
 

@@ -3,7 +3,8 @@ import { joinClasses } from "../join-classes.ts";
 import { useLocale } from "../state/locale.tsx";
 import styles from "./dropdown.module.css";
 import { CheckIcon, ChevronDownIcon, SearchIcon } from "./icons.tsx";
-import { type HorizontalSide, useFlipHorizontal, useFlipVertical, type VerticalSide } from "./placement.ts";
+import { type HorizontalSide, useFlipVertical, type VerticalSide } from "./placement.ts";
+import { Popover, usePopover } from "./popover.tsx";
 
 export interface DropdownOption {
   /** Unique within the list. */
@@ -34,25 +35,9 @@ export interface DropdownProps {
 export function Dropdown(props: DropdownProps) {
   const { value, options, label, icon, align = "left", direction = "up", look = "chip" } = props;
   const { t } = useLocale();
-  const [isOpen, setIsOpen] = useState(false);
-  const root = useRef<HTMLDivElement>(null);
-  const chip = useRef<HTMLButtonElement>(null);
+  const { isOpen, setIsOpen, close, root, chip } = usePopover();
   const selected = options.find((option) => option.value === value);
   const placeholder = props.placeholder ?? t("wb.dropdown.selectPlaceholder");
-
-  useEffect(() => {
-    if (!isOpen) return;
-    const onPress = (event: MouseEvent) => {
-      if (!root.current?.contains(event.target as Node)) setIsOpen(false);
-    };
-    document.addEventListener("mousedown", onPress, true);
-    return () => document.removeEventListener("mousedown", onPress, true);
-  }, [isOpen]);
-
-  const close = () => {
-    setIsOpen(false);
-    chip.current?.focus();
-  };
 
   return (
     <div ref={root} className={joinClasses(styles.root, styles[look])}>
@@ -96,7 +81,6 @@ function DropdownList({ value, options, onChange, label, searchable, footer, ...
   const focusTarget = useRef<HTMLInputElement & HTMLDivElement>(null);
   const [query, setQuery] = useState("");
   const [active, setActive] = useState(0);
-  const side = useFlipHorizontal(popover, true, rest.align);
   const direction = useFlipVertical(popover, true, rest.direction);
 
   // Callers make their list anew with each render. Only other values in it are a reason to begin again.
@@ -150,10 +134,11 @@ function DropdownList({ value, options, onChange, label, searchable, footer, ...
   });
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the field or list inside
-    <div
+    <Popover
       ref={popover}
-      className={joinClasses("popover", styles.popover, styles[side], styles[direction])}
+      align={rest.align}
+      direction={direction}
+      className={styles.popover}
       onKeyDown={onKeyDown}
     >
       {searchable && (
@@ -225,6 +210,6 @@ function DropdownList({ value, options, onChange, label, searchable, footer, ...
           {footer.label}
         </button>
       )}
-    </div>
+    </Popover>
   );
 }

@@ -1,12 +1,8 @@
-import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { ChevronDownIcon } from "../../base/controls/icons.tsx";
 import { handleMenuArrowKeys } from "../../base/controls/menu-keys.ts";
-import {
-  clipRectOf,
-  type HorizontalSide,
-  popoverMargin,
-  useFlipHorizontal,
-} from "../../base/controls/placement.ts";
+import { clipRectOf, type HorizontalSide, popoverMargin } from "../../base/controls/placement.ts";
+import { Popover, usePopover } from "../../base/controls/popover.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import styles from "./chip-popover.module.css";
 
@@ -30,23 +26,7 @@ export interface ChipPopoverProps {
 
 /** A chip that opens a popover above itself. The popover's content is made anew at each opening. */
 export function ChipPopover({ text, icon, label, hint, disabled, look = "chip", ...rest }: ChipPopoverProps) {
-  const [isOpen, setIsOpen] = useState(false);
-  const root = useRef<HTMLDivElement>(null);
-  const chip = useRef<HTMLButtonElement>(null);
-
-  useEffect(() => {
-    if (!isOpen) return undefined;
-    const onPress = (event: MouseEvent) => {
-      if (!root.current?.contains(event.target as Node)) setIsOpen(false);
-    };
-    document.addEventListener("mousedown", onPress, true);
-    return () => document.removeEventListener("mousedown", onPress, true);
-  }, [isOpen]);
-
-  const close = () => {
-    setIsOpen(false);
-    chip.current?.focus();
-  };
+  const { isOpen, setIsOpen, close, root, chip } = usePopover();
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the chip and the popover inside
@@ -88,22 +68,21 @@ export function ChipPopover({ text, icon, label, hint, disabled, look = "chip", 
         )}
       </button>
       {isOpen && (
-        <Popover {...rest} chip={chip}>
+        <PopoverAbove {...rest} chip={chip}>
           {rest.children(close)}
-        </Popover>
+        </PopoverAbove>
       )}
     </div>
   );
 }
 
-interface PopoverProps extends Pick<ChipPopoverProps, "popup" | "popupLabel" | "className" | "align"> {
+interface PopoverAboveProps extends Pick<ChipPopoverProps, "popup" | "popupLabel" | "className" | "align"> {
   readonly chip: React.RefObject<HTMLElement | null>;
   readonly children: ReactNode;
 }
 
-function Popover({ popup, popupLabel, className, align = "left", chip, children }: PopoverProps) {
+function PopoverAbove({ popup, popupLabel, className, align = "left", chip, children }: PopoverAboveProps) {
   const popover = useRef<HTMLDivElement>(null);
-  const side = useFlipHorizontal(popover, true, align);
   const [room, setRoom] = useState<number>();
 
   // A long message pushes the chip's row down, never up: what is free above it now stays free.
@@ -115,15 +94,16 @@ function Popover({ popup, popupLabel, className, align = "left", chip, children 
 
   const role = popup === "listbox" ? {} : { role: popup, "aria-label": popupLabel };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a list inside has the role when the popover has none
-    <div
+    <Popover
       ref={popover}
       {...role}
-      className={joinClasses("popover", styles.popover, styles[side], className)}
+      align={align}
+      direction="up"
+      className={joinClasses(styles.popover, className)}
       style={{ "--room": `${room}px` } as CSSProperties}
       onKeyDown={handleMenuArrowKeys}
     >
       {children}
-    </div>
+    </Popover>
   );
 }

@@ -3,8 +3,7 @@ import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./code-block.module.css";
 import { CodeText } from "./code-text.tsx";
 import { CopyButton } from "./copy-button.tsx";
-
-const linesPerPiece = 100;
+import { LongCode } from "./long-code.tsx";
 
 export interface CodeBlockProps {
   readonly text: string;
@@ -26,18 +25,3 @@ export const CodeBlock = memo(function CodeBlock({ text, language }: CodeBlockPr
     </div>
   );
 });
-
-/** Long code is laid out in pieces: while it grows, only its last piece is. */
-export function LongCode({ text }: { readonly text: string }) {
-  const lines = text.split("\n");
-  if (lines.length <= linesPerPiece) return <code>{text}</code>;
-  const pieces = [];
-  for (let start = 0; start < lines.length; start += linesPerPiece) {
-    pieces.push(
-      <span key={start} className={styles.piece}>
-        {lines.slice(start, start + linesPerPiece).join("\n")}
-      </span>,
-    );
-  }
-  return <code>{pieces}</code>;
-}

@@ -1,6 +1,6 @@
 import { useContext } from "react";
 import { ExternalLinkIcon } from "../../base/controls/icons.tsx";
-import { LongCode } from "./code-block.tsx";
+import { LongCode } from "./long-code.tsx";
 import styles from "./markdown-view.module.css";
 import { isTarget, OpenTargetContext, openTitle } from "./open-target.ts";
 

@@ -19,7 +19,7 @@ import { isIgnoreFile } from "../paths/special-files.ts";
 import { renamesFolders, wholeFolders } from "../paths/whole-folders.ts";
 import { allowFor, askFor, denyFor } from "../permission.ts";
 import type { Place } from "../place.ts";
-import { programName, type ShellWord } from "../shell/shell-commands.ts";
+import { programName, type ShellWord } from "../shell/command-words.ts";
 import type { Check, CommandLine, ToolCall } from "../tool-call.ts";
 import {
   criticalComputerStep,

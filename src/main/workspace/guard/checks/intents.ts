@@ -5,8 +5,9 @@ import { patchText } from "../../../../shared/threads/patch-text.ts";
 import { commandTools, editTools } from "../../../../shared/threads/tool-names.ts";
 import { gitSubcommand } from "../commands/git-subcommand.ts";
 import { isInOnePart } from "../commands/in-order.ts";
+import { findProgram, programName, type ShellCommand } from "../shell/command-words.ts";
 import { plainForms } from "../shell/plain-forms.ts";
-import { findProgram, programName, type ShellCommand, shellCommands } from "../shell/shell-commands.ts";
+import { shellCommands } from "../shell/shell-commands.ts";
 import {
   type ComputerStep,
   deleteWords,

@@ -1,4 +1,4 @@
-import { programName, type ShellWord } from "../shell/shell-commands.ts";
+import { programName, type ShellWord } from "../shell/command-words.ts";
 
 const withValue: ReadonlySet<string> = new Set(
   "-c -C --git-dir --work-tree --namespace --exec-path".split(" "),

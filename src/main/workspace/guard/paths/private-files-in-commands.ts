@@ -2,8 +2,8 @@
 import { compileGlob } from "../../../../shared/projects/glob.ts";
 import { gitSubcommand } from "../commands/git-subcommand.ts";
 import { fullPath, type Place } from "../place.ts";
+import { findProgram, programName, type ShellWord } from "../shell/command-words.ts";
 import type { LocatedCommand } from "../shell/located-commands.ts";
-import { findProgram, programName, type ShellWord } from "../shell/shell-commands.ts";
 import { hasWildcard, unknown } from "./path-pattern.ts";
 import { pathTexts, plainNames } from "./paths-in-command.ts";
 import { isPrivate, isPrivateAsWritten, type PrivateFiles } from "./private-files.ts";

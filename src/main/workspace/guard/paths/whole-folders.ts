@@ -1,5 +1,5 @@
+import { findProgram, programName } from "../shell/command-words.ts";
 import type { LocatedCommand } from "../shell/located-commands.ts";
-import { findProgram, programName } from "../shell/shell-commands.ts";
 import { pathsInCommand } from "./paths-in-command.ts";
 
 const names = (text: string): ReadonlySet<string> => new Set(text.split(" "));

@@ -1,4 +1,4 @@
-import { findProgram, programName, type ShellCommand } from "../shell/shell-commands.ts";
+import { findProgram, programName, type ShellCommand } from "../shell/command-words.ts";
 
 /** Which of its arguments a program writes. */
 type Written = "all" | "last" | "afterScript" | "output";

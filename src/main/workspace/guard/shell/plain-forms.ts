@@ -1,6 +1,6 @@
 import { unknown } from "../paths/path-pattern.ts";
+import type { ShellCommand } from "./command-words.ts";
 import { commandsWithValues } from "./known-values.ts";
-import type { ShellCommand } from "./shell-commands.ts";
 
 /**
  * The text as it is, and as the shell takes it once quotes, braces and known variables are gone, so that

@@ -1,5 +1,5 @@
+import type { Redirect, ShellCommand, ShellWord } from "./command-words.ts";
 import { expandBraces } from "./expand-braces.ts";
-import type { Redirect, ShellCommand, ShellWord } from "./shell-commands.ts";
 
 interface OpenWord {
   text: string;
