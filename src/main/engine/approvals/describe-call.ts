@@ -12,7 +12,7 @@ import {
 import { commandsOfInput } from "../../../shared/threads/command-lines.ts";
 import { editedPaths } from "../../../shared/threads/patch-text.ts";
 import { commandTools } from "../../../shared/threads/tool-names.ts";
-import { redactSecrets } from "./redact-secrets.ts";
+import { redactSecrets } from "../../../shared/redact-secrets.ts";
 
 const maxLength = 300;
 

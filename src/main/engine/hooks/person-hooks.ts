@@ -4,7 +4,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import { judgeAutomationCommand } from "../../workspace/guard/commands/automation-command.ts";
 import type { Approvals } from "../approvals/approvals.ts";
-import { redactSecrets } from "../approvals/redact-secrets.ts";
+import { redactSecrets } from "../../../shared/redact-secrets.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { type CommandLineRun, runCommandLine } from "./run-command-line.ts";
 
