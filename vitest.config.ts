@@ -4,8 +4,6 @@ import { defineConfig } from "vitest/config";
 const patience = {
   hookTimeout: 60_000,
   expect: { poll: { timeout: 30_000 } },
-  // Keys pressed on a real display can get lost there when dozens of programs want the processor.
-  retry: process.env.CI ? 2 : 0,
 };
 
 export default defineConfig({

@@ -37,11 +37,16 @@ const toStartWithoutDisplay = [
 ];
 
 /** @type {readonly Need[]} */
+const toDrive = [
+  { oneOf: ["dbus-daemon"], packages: ["dbus"] },
+  { oneOf: ["gnome-keyring-daemon"], packages: ["gnome-keyring"] },
+];
+
+/** @type {readonly Need[]} */
 const toTest = [
   ...toStartWithoutDisplay,
-  { oneOf: ["dbus-daemon"], packages: ["dbus"] },
+  ...toDrive,
   { oneOf: ["dunst"], packages: ["dunst"] },
-  { oneOf: ["gnome-keyring-daemon"], packages: ["gnome-keyring"] },
   { oneOf: ["sshd"], packages: ["openssh-server"] },
   { oneOf: ["xdotool"], packages: ["xdotool"] },
   { oneOf: ["xclip"], packages: ["xclip"] },
@@ -50,17 +55,33 @@ const toTest = [
   { oneOf: ["/usr/share/fonts/opentype/noto"], packages: ["fonts-noto-cjk"] },
 ];
 
+const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+const toShow = [...toStart, ...(hasDisplay ? [] : toStartWithoutDisplay)];
+
+/**
+ * What each command uses. One that is not listed needs only the npm packages.
+ *
+ * @type {Readonly<Record<string, readonly Need[]>>}
+ */
+const needsByCommand = {
+  start: toShow,
+  dev: toShow,
+  demo: [...toShow, ...toDrive],
+  drive: [...toStart, ...toStartWithoutDisplay, ...toDrive],
+  bench: [...toStart, ...toTest],
+  test: [...toStart, ...toTest],
+};
+
 /**
  * Ends the process with an explanation when something is missing that it can't install.
  *
- * @param {{ forTests: boolean }} options
+ * @param {string} command
  */
-export function setUp({ forTests }) {
+export function setUp(command) {
   requireNode();
   installNpmPackages();
   if (process.platform !== "linux") return;
-  const hasDisplay = process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-  const needs = [...toStart, ...(forTests ? toTest : hasDisplay ? [] : toStartWithoutDisplay)];
+  const needs = needsByCommand[command] ?? [];
   installDebianPackages(needs.filter((need) => !need.oneOf.some(exists)).flatMap((need) => need.packages));
 }
 

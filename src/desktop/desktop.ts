@@ -54,8 +54,10 @@ export interface Desktop {
    */
   onSecondStart(listener: () => void): Unsubscribe;
   onAllWindowsClosed(listener: () => void): Unsubscribe;
-  /** The page of a window went away for another reason than a clean exit. */
+  /** The page of a window has crashed. It is loaded again, unless the reason is "crashed-again". */
   onPageGone(listener: (window: DesktopWindow, reason: string) => void): Unsubscribe;
+  /** The browser that draws the windows can't start, or keeps crashing. No window can be shown any more. */
+  onBrowserFailed(listener: (reason: string) => void): Unsubscribe;
   /** The same road for menu, last window, and signals. Resolves when everything has ended. */
   quit(): Promise<void>;
 }
@@ -113,6 +115,7 @@ export interface DesktopWindow {
   hide(): void;
   focus(): void;
   restore(): void;
+  reload(): void;
   /** Asks the page first, which may refuse; `destroy` does not ask. */
   close(): void;
   destroy(): void;
@@ -270,6 +273,8 @@ export interface SaveOptions {
 export interface Secrets {
   /** False without a keychain: the caller then keeps secrets in memory only. */
   readonly isAvailable: boolean;
+  /** A slow keychain does not hold up the start. `isAvailable` is final only once this has resolved. */
+  readonly settled: Promise<void>;
   encrypt(text: string): Uint8Array;
   /** Throws when the bytes were sealed with another key, or changed. */
   decrypt(sealed: Uint8Array): string;

@@ -82,6 +82,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
   });
   const allWindowsClosed = new Emitter<[]>();
   const pageGone = new Emitter<[DesktopWindow, string]>();
+  const browserFailed = new Emitter<[reason: string]>();
   const shell = new ChromiumShell(firstBrowser, {
     ...browser,
     program,
@@ -93,6 +94,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     },
     runAction: (action, window) => runMenuAction(action, window, menuTarget),
     onPageGone: (window, reason) => pageGone.emit(window, reason),
+    onBrowserFailed: browserFailed.emit,
     onAllWindowsClosed: () => allWindowsClosed.emit(),
   });
   system.desktop.colourScheme.onChange(() => shell.refreshColours());
@@ -160,6 +162,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     onSecondStart: (listener) => secondStart.subscribe(listener),
     onAllWindowsClosed: (listener) => allWindowsClosed.subscribe(listener),
     onPageGone: (listener) => pageGone.subscribe(listener),
+    onBrowserFailed: browserFailed.subscribe,
     quit: quitting.quit,
   };
 }

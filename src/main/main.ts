@@ -15,7 +15,7 @@ export async function startApplication(desktop: Desktop, log: StartupLog): Promi
   const tasks = startEngine(core, workspace, computer);
   log.mark("app set up");
   const handlers = await startHandlers(core, workspace, computer, tasks);
-  desktop.onBeforeQuit(() => disposeStages([core, workspace, computer, tasks, handlers], reportFault));
+  desktop.onBeforeQuit(() => disposeStages([core, workspace, computer, tasks, handlers], reportQuitFault));
 
   core.windows.createMainWindow();
   core.startup.mainWindowCreated();
@@ -27,4 +27,9 @@ export async function startApplication(desktop: Desktop, log: StartupLog): Promi
 
 function reportFault(error: unknown): void {
   console.error("Unexpected error:", error);
+}
+
+function reportQuitFault(error: unknown): void {
+  console.error("While quitting:", error);
+  process.exitCode = 1;
 }

@@ -1,5 +1,6 @@
 import { openDesktop } from "../desktop/open-desktop.ts";
 import { brandIcon } from "../shared/brand-mark.ts";
+import { errorMessage } from "../shared/errors.ts";
 import { applicationName, applicationVersion, isPackaged } from "./core/build-settings.ts";
 import { migrateLegacyDataFolder } from "./core/migrate-data.ts";
 import { extendSearchPath } from "./core/search-path.ts";
@@ -32,10 +33,16 @@ const opening = openDesktop({
 });
 
 // No top-level await: the rest of the application imports from this bundle and would wait for it for ever.
-void opening.then(async (desktop) => {
-  // The application runs already, and has been told of this start.
-  if (!desktop) process.exit();
-  const { startApplication } = await loadApplication();
-  log.mark("shell ready");
-  await startApplication(desktop, log);
-});
+void opening
+  .then(async (desktop) => {
+    // The application runs already, and has been told of this start.
+    if (!desktop) process.exit();
+    const { startApplication } = await loadApplication();
+    log.mark("shell ready");
+    await startApplication(desktop, log);
+  })
+  .catch((error: unknown) => {
+    console.error(`${applicationName} could not start: ${errorMessage(error)}`);
+    // The browser ends with this process.
+    process.exit(1);
+  });

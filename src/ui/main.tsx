@@ -1,6 +1,7 @@
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { detectPlatform } from "../shared/system/platform.ts";
+import { ErrorBoundary } from "./base/controls/error-boundary.tsx";
 import "./base/theme.css";
 import { forgetDraft, hasDraft, keepDraftsOverReloads } from "./conversation/composer/drafts.ts";
 import { MainWindow } from "./shell/main-window.tsx";
@@ -21,6 +22,8 @@ const workbench = createWorkbench(window.orvane, {
 workbench.open(query.get("thread"));
 createRoot(root).render(
   <StrictMode>
-    <MainWindow workbench={workbench} />
+    <ErrorBoundary>
+      <MainWindow workbench={workbench} />
+    </ErrorBoundary>
   </StrictMode>,
 );

@@ -71,6 +71,7 @@ export async function openShell(): Promise<TestShell> {
     openAddress: (address) => log.push(`open ${address}`),
     runAction: (action: MenuAction) => log.push(action.label),
     onPageGone: (_, reason) => log.push(reason),
+    onBrowserFailed: (reason) => log.push(`failed: ${reason}`),
     onAllWindowsClosed: () => log.push("all windows closed"),
   });
   return {

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdir, readFile, readlink, realpath, rm, statfs } from "node:fs/promises";
-import { connect } from "node:net";
+import { connect, type Socket } from "node:net";
 import { hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
@@ -13,6 +13,8 @@ import { type BrowserOptions, browserFlags, type Machine, windowFlags } from "./
 import { DevToolsPipe, ignoreRefusal } from "./devtools-pipe.ts";
 
 const endingMs = 3_000;
+const lastOutputMs = 200;
+const keptOutputLength = 2_000;
 
 /** A running browser without a window. It ends with this process, however that ends. */
 export class BrowserProcess {
@@ -24,6 +26,8 @@ export class BrowserProcess {
   private readonly child: ChildProcess;
   private readonly options: BrowserOptions;
   private readonly machine: Machine;
+  /** The end of what it wrote to its standard error. */
+  private errorOutput = "";
 
   /** Answers as soon as the process is there. It takes some time more until it answers. */
   static async start(program: string, options: BrowserOptions): Promise<BrowserProcess> {
@@ -31,7 +35,7 @@ export class BrowserProcess {
     await waitForFormerBrowser(options.profileFolder);
     const machine = await readMachine();
     const child = spawn(program, browserFlags(options, machine), {
-      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       // Ctrl+C in a terminal is for the application, which closes its windows itself.
       detached: process.platform !== "win32",
       env: { ...process.env, LANGUAGE: options.locale.replace("-", "_") },
@@ -49,6 +53,21 @@ export class BrowserProcess {
     this.processId = child.pid as number;
     this.pipe = new DevToolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
     this.ended = once(child, "exit").then(([code]) => (code === 0 ? "closed" : "crashed"));
+    const errors = child.stderr as Socket;
+    errors.on("data", (chunk) => {
+      this.errorOutput = (this.errorOutput + chunk).slice(-keptOutputLength);
+    });
+    // Processes that the browser started inherit the pipe, and may outlive it.
+    errors.unref();
+  }
+
+  /** How the process ended, and its last words. */
+  async describeEnd(): Promise<string> {
+    await this.ended;
+    const { exitCode, signalCode, stderr } = this.child;
+    if (stderr && !stderr.closed) await Promise.race([once(stderr, "close"), wait(lastOutputMs)]);
+    const lastLines = this.errorOutput.trim().split("\n").slice(-3).join("\n");
+    return `${this.program} (${signalCode ?? `exit code ${exitCode}`})\n${lastLines}`.trim();
   }
 
   /**

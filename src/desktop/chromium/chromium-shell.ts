@@ -1,4 +1,5 @@
 import type { Protocol } from "devtools-protocol";
+import { errorMessage } from "../../shared/errors.ts";
 import type { KeyPress } from "../../shared/settings/accelerators.ts";
 import type {
   DesktopWindow,
@@ -13,7 +14,7 @@ import { toWebAddress } from "./app-address.ts";
 import type { BrowserOptions } from "./browser-flags.ts";
 import { BrowserProcess } from "./browser-process.ts";
 import { ChromiumWindow, type WindowOwner } from "./chromium-window.ts";
-import type { DevToolsSession } from "./devtools-pipe.ts";
+import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
 import { findByKeyPress, type MenuAction, menuActions, menuKeys, shownMenus } from "./menu-keys.ts";
 import { PageConnection } from "./page-connection.ts";
 import { answerRequests } from "./page-requests.ts";
@@ -32,13 +33,15 @@ export interface ShellOptions extends BrowserOptions {
   /** A menu entry of the shell's own, such as "quit", was chosen by its keys. */
   runAction(action: MenuAction, window: ChromiumWindow): void;
   onPageGone(window: ChromiumWindow, reason: string): void;
+  onBrowserFailed(reason: string): void;
   onAllWindowsClosed(): void;
 }
 
 const openingMs = 15_000;
 const findingMs = 3_000;
-/** A browser that fails again so soon would fail for ever. */
-const crashPauseMs = 10_000;
+/** A browser that crashes more often than this within that time would crash for ever. */
+const mostCrashes = 3;
+const crashPeriodMs = 30_000;
 
 const noMenu = new PreparedMessage({ kind: "menu", keys: [], menus: [] });
 
@@ -61,7 +64,7 @@ export class ChromiumShell {
   private menu: readonly MenuEntry[] = [];
   private menuBar = noMenu;
   private menuKeys = noMenu;
-  private lastCrashAt = Number.NEGATIVE_INFINITY;
+  private crashTimes: readonly number[] = [];
   private isEnding = false;
 
   constructor(firstBrowser: BrowserProcess, options: ShellOptions) {
@@ -156,7 +159,8 @@ export class ChromiumShell {
   async dispose(): Promise<void> {
     this.isEnding = true;
     for (const window of [...this.dialogs.keys(), ...this.windows]) window.onClosed();
-    await (await this.browser)?.dispose();
+    // A browser that never started has been reported by the window that needed it.
+    await (await this.browser?.catch(() => undefined))?.dispose();
   }
 
   private readonly services: Pick<WindowOwner, "colourScheme" | "onNewWindow"> = {
@@ -192,8 +196,8 @@ export class ChromiumShell {
 
   private async openNow(window: ChromiumWindow): Promise<void> {
     this.browser ??= BrowserProcess.start(this.options.program, this.options).then(this.prepare);
-    const browser = await this.browser;
-    if (!window.isOpen) return;
+    const browser = await this.browser.catch((error: unknown) => this.giveUp(errorMessage(error)));
+    if (!browser || !window.isOpen) return;
     const url = new URL(toWebAddress(window.options.address));
     this.admit(url.origin, window.host, browser.pipe.browser);
     const finding = AbortSignal.timeout(findingMs);
@@ -209,8 +213,8 @@ export class ChromiumShell {
       this.expected = { url: url.href, accept };
     });
     await browser.openWindow(url.href);
-    await opened;
-    await system;
+    // When the browser ends first, the window is opened again in the next one.
+    await Promise.race([opened.then(() => system), browser.ended]);
   }
 
   /** From now on pages of this origin are answered by the host, and have the permissions that it grants. */
@@ -261,17 +265,21 @@ export class ChromiumShell {
     });
     session.post("Browser.setDownloadBehavior", { behavior: "deny" });
     // Windows are opened by another road than this one, and must not overtake it.
-    const [{ product }] = await Promise.all([
-      session.send("Browser.getVersion"),
-      answerRequests(session, this),
+    const answers = await Promise.race([
+      Promise.all([session.send("Browser.getVersion"), answerRequests(session, this)]).catch(ignoreRefusal),
+      browser.ended.then(() => undefined),
     ]);
-    this.browserVersion = product;
-    void browser.ended.then((reason) => this.onBrowserEnded(reason));
+    if (!answers) {
+      await browser.dispose();
+      throw new Error(await browser.describeEnd());
+    }
+    this.browserVersion = answers[0].product;
+    void browser.ended.then((reason) => this.onBrowserEnded(browser, reason));
     return browser;
   };
 
   /** A crash of the browser costs the application no more than its windows, which are opened again. */
-  private onBrowserEnded(reason: "closed" | "crashed"): void {
+  private onBrowserEnded(browser: BrowserProcess, reason: "closed" | "crashed"): void {
     this.browser = undefined;
     this.pages.clear();
     this.files.clear();
@@ -279,19 +287,27 @@ export class ChromiumShell {
     for (const dialog of this.dialogs.keys()) dialog.onClosed();
     const windows = [...this.windows];
     if (this.isEnding || windows.length === 0) return;
+    for (const window of windows) window.lose();
+    if (reason === "closed") {
+      for (const window of windows) window.onClosed();
+      return;
+    }
     const now = performance.now();
-    const isHopeless = now - this.lastCrashAt < crashPauseMs;
-    this.lastCrashAt = now;
-    if (reason === "crashed") {
-      const outcome = isHopeless ? "its windows stay closed" : "its windows are opened again";
-      console.error(`The browser that draws the windows has crashed; ${outcome}.`);
+    this.crashTimes = [...this.crashTimes.filter((time) => now - time < crashPeriodMs), now];
+    if (this.crashTimes.length > mostCrashes) {
+      void browser.describeEnd().then((description) => this.giveUp(description));
+      return;
     }
+    console.error("The browser that draws the windows has crashed; its windows are opened again.");
     for (const window of windows) {
-      window.lose();
-      if (reason === "crashed") this.options.onPageGone(window, "browser-crashed");
-      if (reason === "closed" || isHopeless) window.onClosed();
-      else this.open(window);
+      this.options.onPageGone(window, "browser-crashed");
+      this.open(window);
     }
+  }
+
+  private giveUp(reason: string): undefined {
+    if (!this.isEnding) this.options.onBrowserFailed(reason);
+    this.isEnding = true;
   }
 }
 

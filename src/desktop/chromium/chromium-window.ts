@@ -121,6 +121,10 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     if (this.isMinimised) this.surface?.frame.setState("normal");
   }
 
+  reload(): void {
+    this.surface?.page.reload();
+  }
+
   close(): void {
     if (this.surface) this.surface.page.close();
     else this.onClosed();
@@ -254,10 +258,11 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
 
   onCrashed(): void {
     this.isListening = false;
-    this.owner.onPageGone("crashed");
     const now = performance.now();
-    if (now - this.lastCrashAt > crashPauseMs) this.surface?.page.reload();
+    const isRepeated = now - this.lastCrashAt < crashPauseMs;
     this.lastCrashAt = now;
+    this.owner.onPageGone(isRepeated ? "crashed-again" : "crashed");
+    if (!isRepeated) this.reload();
   }
 
   onClosed(): void {

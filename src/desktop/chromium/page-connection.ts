@@ -201,6 +201,11 @@ export class PageConnection {
       for (const { objectId } of args) if (objectId) session.post("Runtime.releaseObject", { objectId });
     });
 
+    session.on("Runtime.exceptionThrown", ({ exceptionDetails: { exception, text } }) => {
+      console.error(`Unexpected error in a page: ${exception?.description ?? exception?.value ?? text}`);
+      if (exception?.objectId) session.post("Runtime.releaseObject", { objectId: exception.objectId });
+    });
+
     session.on("Page.frameNavigated", ({ frame }) => {
       this.addresses.set(frame.id, frame.url);
       if (frame.id === targetId) this.returnHome(frame.url);

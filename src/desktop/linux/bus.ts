@@ -32,7 +32,7 @@ export class Bus {
   }
 
   /** Answers none when there is no bus at the address, or none that lets us in. */
-  static async open(address: string, timeoutMs = 2_000): Promise<Bus | undefined> {
+  static async open(address: string, timeoutMs = 15_000): Promise<Bus | undefined> {
     const paths = socketPaths(address);
     if (paths.length === 0) return undefined;
     const { createConnection } = await import("@homebridge/dbus-native");

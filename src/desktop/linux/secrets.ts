@@ -36,6 +36,7 @@ export async function openSecrets(
     return key;
   };
   return {
+    settled: Promise.race([fetching, limit(limits.personMs)]),
     get isAvailable() {
       return key !== undefined;
     },

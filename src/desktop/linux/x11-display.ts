@@ -55,7 +55,7 @@ export class X11Display {
   }
 
   /** Answers none when there is no such display, or it does not let us in. */
-  static async open(env: NodeJS.ProcessEnv, timeoutMs = 2_000): Promise<X11Display | undefined> {
+  static async open(env: NodeJS.ProcessEnv, timeoutMs = 15_000): Promise<X11Display | undefined> {
     const name = env.DISPLAY ?? "";
     if (!/:\d{1,4}(\.\d+)?$/.test(name)) return undefined;
     const { createClient } = await import("x11");

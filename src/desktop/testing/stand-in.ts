@@ -177,6 +177,7 @@ export class StandInDesktop implements Desktop {
       get isAvailable() {
         return desktop.hasKeychain;
       },
+      settled: Promise.resolve(),
       encrypt: (text) => Buffer.from(mark + Buffer.from(text).toString("hex")),
       decrypt(sealed) {
         const text = Buffer.from(sealed).toString();
@@ -233,6 +234,7 @@ export class StandInDesktop implements Desktop {
   onBeforeQuit = this.quitListeners.subscribe;
   onSecondStart = this.startListeners.subscribe;
   onAllWindowsClosed = this.closedListeners.subscribe;
+  onBrowserFailed = new Emitter<[reason: string]>().subscribe;
   onPageGone = this.goneListeners.subscribe;
 
   async quit(): Promise<void> {
@@ -295,6 +297,10 @@ export class StandInWindow implements DesktopWindow {
   focus(): void {
     this.isFocused = true;
     this.emit("focused");
+  }
+
+  reload(): void {
+    this.emit("started-loading");
   }
 
   restore(): void {

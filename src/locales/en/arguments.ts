@@ -93,6 +93,8 @@ export interface MessageArguments {
   "core.engine.notices.redone": { count: number };
   "core.engine.notices.undone": { count: number };
   "core.engine.notices.undoLeavesOut": { folders: Text };
+  "core.engine.notices.notSaved": { error: Text };
+  "core.engine.notices.noUndo": { error: Text };
   "core.fsops.accessDenied": { path: Text };
   "core.fsops.diskFull": { path: Text };
   "core.fsops.notAFile": { path: Text };
@@ -125,6 +127,7 @@ export interface MessageArguments {
   "core.main.errors.lintCommandBlocked": { command: Text };
   "core.main.errors.notFound": { path: Text };
   "core.main.errors.reservedActionShortcut": { name: Text };
+  "core.main.errors.browserFailed": { error: Text };
   "core.main.notices.draftPrCreated": { number: Text; url: Text };
   "core.main.notices.prCreated": { number: Text; url: Text };
   "core.main.notices.prMerged": { number: Text; url: Text };
@@ -453,6 +456,9 @@ export interface MessageArguments {
   "wb.account.menuAria": { account: Text };
   "wb.account.usageLeft": { percent: Text };
   "wb.account.planWithUsage": { plan: Text; percent: Text };
+  "wb.problems.unreadableTask": { count: number; paths: Text };
+  "wb.problems.unreadableSettings": { path: Text };
+  "wb.problems.drawFailed": { error: Text };
   "panel.allowance.billingByok": { plan: Text };
   "panel.allowance.billingQuotaThenWallet": { plan: Text };
   "panel.allowance.billingWallet": { plan: Text };

@@ -20,4 +20,5 @@ export async function closeEngine(context: EngineContext): Promise<void> {
   await Promise.all(live.map((thread) => dropSession(context, thread)));
   await threads.flush();
   await runtime.dispose();
+  if (threads.hasUnsaved) throw new Error(translate("core.engine.errors.notSavedAtQuit"));
 }

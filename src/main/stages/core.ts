@@ -4,8 +4,11 @@ import { Emitter } from "../../shared/emitter.ts";
 import { applyLocale } from "../core/apply-preferences.ts";
 import { createUpdates } from "../core/broadcast.ts";
 import { applicationVersion, defaultGatewayUrl, isPackaged } from "../core/build-settings.ts";
+import { ErrorLog } from "../core/error-log.ts";
+import { explainCrashes } from "../core/explain-crashes.ts";
 import { GatewayModels } from "../core/gateway/gateway-models.ts";
 import { PolicyClient } from "../core/policy/policy-client.ts";
+import { Problems } from "../core/problems.ts";
 import { BrowserSignIn } from "../core/sign-in/browser-sign-in.ts";
 import { StartupEvents } from "../core/startup-events.ts";
 import type { StartupLog } from "../core/startup-log.ts";
@@ -26,7 +29,13 @@ export async function startCore(desktop: Desktop, log: StartupLog) {
   const quit = new QuitSteps();
   const startup = new StartupEvents();
 
+  const errorLog = new ErrorLog(logsFolder);
+  errorLog.followConsole();
+  quit.add("files", () => errorLog.flush());
+
+  const problems = new Problems();
   const settings = await openSettings({
+    problems,
     userData,
     secrets: desktop.secrets,
     appVersion: applicationVersion,
@@ -35,6 +44,7 @@ export async function startCore(desktop: Desktop, log: StartupLog) {
     platform,
   });
   quit.add("files", () => settings.save());
+  errorLog.mask(settings.apiKey);
   log.mark("settings read");
 
   const policy = await PolicyClient.open({
@@ -76,6 +86,9 @@ export async function startCore(desktop: Desktop, log: StartupLog) {
     applyPolicy();
     broadcast({ type: "command", name: "policy-changed" });
   });
+
+  problems.onChange(() => broadcast({ type: "command", name: "prefs-changed" }));
+  explainCrashes(desktop, problems);
 
   const notices = new Emitter<[notice: SystemNotice, isForced?: boolean]>();
   const models = new GatewayModels(settings);

@@ -1,5 +1,6 @@
 import type { ProjectEntry } from "../projects/project.ts";
 import type { SshConnection } from "../projects/ssh.ts";
+import type { Problem } from "../system/problems.ts";
 import type { HookEntry } from "./hooks.ts";
 import type { McpServer } from "./mcp-servers.ts";
 import type { PolicySummary } from "./policy.ts";
@@ -27,6 +28,8 @@ export interface PublicSettings extends Preferences {
   readonly schedules: readonly ScheduleEntry[];
   readonly keychainAvailable: boolean;
   readonly packaged: boolean;
+  /** Absent when there are none. */
+  readonly problems?: readonly Problem[];
 }
 
 export interface PublicProject extends ProjectEntry {

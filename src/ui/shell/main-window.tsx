@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { ErrorBoundary } from "../base/controls/error-boundary.tsx";
 import { applyAppearance, onColorSchemeChange } from "../base/state/appearance.ts";
 import { LocaleProvider } from "../base/state/locale.tsx";
 import { useStore } from "../base/state/store.ts";
@@ -32,15 +33,27 @@ export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
   return (
     <LocaleProvider {...(settings && { localeChoice: settings.locale })}>
       <WorkbenchContext value={workbench}>
-        <Frame sidebar={(hideButton) => <Sidebar hideButton={hideButton} />}>
-          <TopBar />
+        <Frame
+          sidebar={(hideButton) => (
+            <ErrorBoundary>
+              <Sidebar hideButton={hideButton} />
+            </ErrorBoundary>
+          )}
+        >
+          <ErrorBoundary>
+            <TopBar />
+          </ErrorBoundary>
           <WindowTabs />
-          <WindowBanners />
+          <ErrorBoundary>
+            <WindowBanners />
+          </ErrorBoundary>
           <SessionView />
           <ToastBox />
         </Frame>
         <FullAccessDialog />
-        <WorkbenchDialogs />
+        <ErrorBoundary>
+          <WorkbenchDialogs />
+        </ErrorBoundary>
         <SuggestedInstructions />
         <CommandPalette />
         <QuickOpen />

@@ -3,7 +3,10 @@ import type { ConnectionStore } from "../store/connection.ts";
 import type { PreferenceStore } from "../store/preferences.ts";
 import { type GatewayAccess, type NetworkOptions, networkOptions } from "./ask-gateway.ts";
 
-export type GatewaySettings = Pick<ConnectionStore, "gatewayUrl" | "apiKey" | "onConnection"> &
+export type GatewaySettings = Pick<
+  ConnectionStore,
+  "gatewayUrl" | "apiKey" | "hasKey" | "keychainSettled" | "onConnection"
+> &
   Pick<PreferenceStore, "prefs">;
 
 /** The gateway in use; nothing without a key. */
@@ -30,8 +33,12 @@ export function readForConnection<Answer>(
   });
 
   const attempt = async (isCurrent: () => boolean): Promise<Answer> => {
+    if (settings.hasKey() && settings.apiKey() === null) await settings.keychainSettled;
     const access = accessInUse(settings);
-    if (!access) throw new Error(translate("core.gateway.apiKeyNotSet"));
+    if (!access)
+      throw new Error(
+        translate(settings.hasKey() ? "core.gateway.apiKeyUnreadable" : "core.gateway.apiKeyNotSet"),
+      );
     const [outcome] = await Promise.allSettled([fetchAnswer(access, networkOptions(settings.prefs()))]);
     if (!isCurrent()) return read();
     if (outcome.status === "rejected") throw outcome.reason;

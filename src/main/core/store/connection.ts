@@ -17,6 +17,8 @@ export interface ConnectionStore {
   gatewayUrl(): string;
   apiKey(): string | null;
   hasKey(): boolean;
+  /** Until this resolves, a stored key may be unreadable only because the keychain is slow. */
+  readonly keychainSettled: Promise<void>;
   /** Tells one key from another without giving it away; empty without a key. */
   keyFingerprint(): string;
   /** An empty key keeps the one that is stored. Answers false when the new key is held in memory only. */
@@ -53,12 +55,14 @@ export function createConnectionStore(document: SettingsDocument, secrets: KeptS
     gatewayUrl: () => withoutSlashes(document.current.gatewayUrl),
     apiKey: () => secrets.read(keyName, document.current.encryptedKey) ?? null,
     hasKey,
+    keychainSettled: secrets.settled,
     keyFingerprint() {
       const held = secrets.held(keyName);
       const identity = document.current.encryptedKey ?? (held === undefined ? undefined : `memory:${held}`);
       return identity ? createHash("sha256").update(identity).digest("hex").slice(0, 16) : "";
     },
     async setConnection(gatewayUrl, key, account = null) {
+      if (!secrets.hasKeychain()) await secrets.settled;
       const { profiles, activeProfileId } = document.current;
       const active = profiles.find((profile) => profile.id === activeProfileId);
       const isOther = active && withoutSlashes(active.gatewayUrl) !== withoutSlashes(gatewayUrl);

@@ -5,6 +5,9 @@ import type { Secrets } from "../../../desktop/desktop.ts";
  * they are held here and end with the application.
  */
 export interface KeptSecrets {
+  /** Resolves once it is known whether there is a keychain. */
+  readonly settled: Promise<void>;
+  hasKeychain(): boolean;
   /** What the settings file may hold, or null when the secret is held in memory alone. */
   keep(name: string, secret: string): string | null;
   /** Nothing when there is none, or when it can't be read. */
@@ -17,6 +20,8 @@ export interface KeptSecrets {
 export function createKeptSecrets(secrets: Secrets): KeptSecrets {
   const inMemory = new Map<string, string>();
   return {
+    settled: secrets.settled,
+    hasKeychain: () => secrets.isAvailable,
     keep(name, secret) {
       inMemory.delete(name);
       if (secrets.isAvailable) return Buffer.from(secrets.encrypt(secret)).toString("base64");

@@ -4,6 +4,7 @@ import type { ProjectEntry } from "../../../shared/projects/project.ts";
 import { policySummary, unionedListPreferences } from "../../../shared/settings/policy.ts";
 import type { PublicProject, PublicSettings } from "../../../shared/settings/public-settings.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
+import type { Problems } from "../problems.ts";
 import type { ConnectionStore } from "./connection.ts";
 import type { McpServerStore } from "./mcp-servers.ts";
 import type { PreferenceStore } from "./preferences.ts";
@@ -14,12 +15,13 @@ export interface PublicSettingsFacts {
   readonly appVersion: string;
   readonly isPackaged: boolean;
   readonly platform: Platform;
+  readonly problems: Pick<Problems, "list">;
 }
 
 export async function readPublicSettings(
   document: SettingsDocument,
   store: PreferenceStore & ConnectionStore & McpServerStore,
-  { secrets, appVersion, isPackaged, platform }: PublicSettingsFacts,
+  { secrets, appVersion, isPackaged, platform, problems }: PublicSettingsFacts,
 ): Promise<PublicSettings> {
   const projects = await Promise.all(document.current.projects.map(markMissing));
   // From here on nothing waits, so that all parts are of the same moment.
@@ -48,6 +50,7 @@ export async function readPublicSettings(
     schedules: current.schedules,
     keychainAvailable: platform === "darwin" || secrets.isAvailable,
     packaged: isPackaged,
+    ...(problems.list().length > 0 && { problems: problems.list() }),
   };
 }
 

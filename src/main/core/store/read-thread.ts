@@ -1,8 +1,8 @@
 import { isRecord } from "../../../shared/is-record.ts";
 import type { ThreadStats } from "../../../shared/threads/statistics.ts";
 import type { ThreadState, ThreadSummary, ThreadUsage } from "../../../shared/threads/thread.ts";
-import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
+import { readThreadItems } from "./read-thread-items.ts";
 
 const noUsage: ThreadUsage = { inputTokens: 0, outputTokens: 0, cacheReadTokens: 0, estimatedCost: 0 };
 
@@ -13,7 +13,7 @@ export function readThread(stored: unknown): ThreadState | undefined {
   const thread = {
     ...stored,
     summary,
-    items: list<ThreadItem>(stored.items),
+    items: readThreadItems(stored.items),
     usage: isRecord(stored.usage) ? { ...noUsage, ...stored.usage } : noUsage,
     plan: list(stored.plan),
     queue: list(stored.queue),

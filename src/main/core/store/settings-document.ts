@@ -18,11 +18,12 @@ export interface SettingsDocument {
 export async function openSettingsDocument(
   userData: string,
   defaultGatewayUrl: string,
+  onUnreadable: (keptAs: string) => void,
 ): Promise<SettingsDocument> {
   await removeUnfinishedWrites(userData);
   const path = join(userData, "settings.json");
   const writes = new LatestWrites(writeFileAtomic);
-  let current = readSettings(await readStoredSettings(path), defaultGatewayUrl);
+  let current = readSettings(await readStoredSettings(path, onUnreadable), defaultGatewayUrl);
   const save = () => writes.write(path, () => JSON.stringify(current, null, 2));
   return {
     get current() {
@@ -36,7 +37,7 @@ export async function openSettingsDocument(
   };
 }
 
-async function readStoredSettings(path: string): Promise<unknown> {
+async function readStoredSettings(path: string, onUnreadable: (keptAs: string) => void): Promise<unknown> {
   try {
     const stored: unknown = JSON.parse(await readFile(path, "utf8"));
     if (isRecord(stored)) return stored;
@@ -46,19 +47,21 @@ async function readStoredSettings(path: string): Promise<unknown> {
     // Not the message: it can quote what stands around the fault.
     console.error(`The settings file can't be read: ${code ?? name}`);
   }
-  await keepAside(path);
+  onUnreadable(await keepAside(path));
   return undefined;
 }
 
-/** Gives the file a second, dated name, since the next change replaces what stands under its own. */
-async function keepAside(path: string): Promise<void> {
+/** Gives the file a second, dated name, since the next change replaces what stands under its own. Returns where it is now. */
+async function keepAside(path: string): Promise<string> {
   const time = new Date().toISOString().replaceAll(":", "-");
   const keptAs = path.replace(/\.json$/, `-unreadable-${time}.json`);
   try {
     // A link needs no right to read. Not every disk has links.
     await link(path, keptAs).catch(() => rename(path, keptAs));
     console.error(`It is kept as ${keptAs}`);
+    return keptAs;
   } catch (error) {
     console.error("It can't be kept under another name either:", error);
+    return path;
   }
 }

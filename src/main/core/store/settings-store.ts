@@ -1,6 +1,7 @@
 import type { Secrets } from "../../../desktop/desktop.ts";
 import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
+import type { Problems } from "../problems.ts";
 import { type ConnectionStore, createConnectionStore } from "./connection.ts";
 import { createDataFolders, type DataFolders } from "./data-folders.ts";
 import { createHookStore, type HookStore } from "./hooks.ts";
@@ -50,13 +51,19 @@ export interface SettingsOptions {
   /** Where people without settings connect to. */
   readonly defaultGatewayUrl: string;
   readonly platform: Platform;
+  /** Is told of files that can't be read. */
+  readonly problems: Problems;
 }
 
 export async function openSettings(options: SettingsOptions): Promise<SettingsStore> {
-  const { userData, secrets, appVersion, platform, defaultGatewayUrl } = options;
+  const { userData, secrets, appVersion, platform, defaultGatewayUrl, problems } = options;
   const folders = createDataFolders(userData);
-  const threads = await openThreadFiles(await folders.threadsFolder());
-  const document = await openSettingsDocument(userData, defaultGatewayUrl);
+  const threads = await openThreadFiles(await folders.threadsFolder(), (path) =>
+    problems.report({ kind: "unreadable-task", path }),
+  );
+  const document = await openSettingsDocument(userData, defaultGatewayUrl, (path) =>
+    problems.report({ kind: "unreadable-settings", path }),
+  );
   const kept = createKeptSecrets(secrets);
   const topics = {
     ...createPreferenceStore(document, appVersion, platform),

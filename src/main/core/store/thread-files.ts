@@ -1,5 +1,6 @@
 import { readdir, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { errorCode } from "../../../shared/errors.ts";
 import { removeUnfinishedWrites } from "../../../shared/node/write-file.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
@@ -28,7 +29,10 @@ interface KnownSummary {
 /** How many files are read side by side. */
 const readers = 16;
 
-export async function openThreadFiles(folder: string): Promise<ThreadFiles> {
+export async function openThreadFiles(
+  folder: string,
+  onUnreadable: (path: string) => void,
+): Promise<ThreadFiles> {
   await removeUnfinishedWrites(folder);
   await takeInChanges(folder);
   const writer = new ThreadWriter();
@@ -37,6 +41,13 @@ export async function openThreadFiles(folder: string): Promise<ThreadFiles> {
   let latest: { readonly folderTime: number; readonly threads: readonly ThreadSummary[] } | undefined;
 
   const pathOf = (id: string) => join(folder, `${safeFileId(id)}.json`);
+
+  const reportUnreadable = (path: string, error: unknown) => {
+    if (errorCode(error) === "ENOENT") return;
+    // Not the message: a syntax error quotes the text around it.
+    console.error(`${path} can't be read: ${errorCode(error) ?? (error as Error).name}`);
+    onUnreadable(path);
+  };
 
   const summaryOf = async (name: string): Promise<ThreadSummary | undefined> => {
     const path = join(folder, name);
@@ -47,6 +58,7 @@ export async function openThreadFiles(folder: string): Promise<ThreadFiles> {
       if (known?.stamp === stamp) return await known.summary;
       const summary = readSummary(path, size);
       summaries.set(name, { stamp, summary });
+      if (!(await summary)) onUnreadable(path);
       return await summary;
     } catch (error) {
       summaries.delete(name);
@@ -110,8 +122,3 @@ export async function openThreadFiles(folder: string): Promise<ThreadFiles> {
 
 /** Thread ids become file names. */
 export const safeFileId = (id: string): string => id.replace(/[^\w-]/g, "_");
-
-function reportUnreadable(path: string, error: unknown): void {
-  const { code, name } = error as NodeJS.ErrnoException;
-  if (code !== "ENOENT") console.error(`${path} can't be read: ${code ?? name}`);
-}

@@ -3,6 +3,7 @@ import type { ToolCall } from "../../../agent/agent.ts";
 import { firstPart } from "../../../agent/tools/cut-text.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { expandHome, isInside } from "../../../shared/node/paths.ts";
+import { redactSecrets } from "../../../shared/redact-secrets.ts";
 import {
   isMcpToolName,
   type McpToolOrigin,
@@ -12,7 +13,6 @@ import {
 import { commandsOfInput } from "../../../shared/threads/command-lines.ts";
 import { editedPaths } from "../../../shared/threads/patch-text.ts";
 import { commandTools } from "../../../shared/threads/tool-names.ts";
-import { redactSecrets } from "../../../shared/redact-secrets.ts";
 
 const maxLength = 300;
 

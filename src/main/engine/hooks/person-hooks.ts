@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
+import { redactSecrets } from "../../../shared/redact-secrets.ts";
 import type { HookEvent } from "../../../shared/settings/hooks.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import { judgeAutomationCommand } from "../../workspace/guard/commands/automation-command.ts";
 import type { Approvals } from "../approvals/approvals.ts";
-import { redactSecrets } from "../../../shared/redact-secrets.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { type CommandLineRun, runCommandLine } from "./run-command-line.ts";
 

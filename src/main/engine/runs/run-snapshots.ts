@@ -1,6 +1,7 @@
 import { untilAborted } from "../../../agent/until-aborted.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { RunRecord } from "../../../shared/threads/thread-items.ts";
+import { describeDiskError } from "../describe-disk-error.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { RunChanges } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
@@ -21,7 +22,7 @@ export function recordStart(context: EngineContext, thread: LiveThread, run: Run
       thread.changeItem("user", run.itemId, { run: { before, files: [] } });
     } catch (error) {
       // A run that was stopped by now has changed nothing.
-      if (!run.isOver) console.error(`No snapshot of ${cwd} before a run`, error);
+      if (!run.isOver) reportNoUndo(thread, error);
     }
   });
 }
@@ -61,10 +62,15 @@ async function listChanges({ snapshots }: EngineContext, thread: LiveThread, run
     for (const { path, status } of changes) if (status !== "D") files.add(path);
     return { files: [...files], before, after };
   } catch (error) {
-    console.error(`No snapshot of ${cwd} after a run`, error);
+    reportNoUndo(thread, error);
     thread.changeItem("user", run.itemId, { run: undefined });
     return { files: [...files] };
   }
+}
+
+function reportNoUndo(thread: LiveThread, error: unknown): void {
+  console.error(`No snapshot of ${thread.summary.cwd}`, error);
+  thread.addNotice(translate("core.engine.notices.noUndo", { error: describeDiskError(error) }), "warn");
 }
 
 /** The entry of the run is the last one, because the next run has not ended yet. */

@@ -12,7 +12,10 @@ export function modelConnection(context: EngineContext, thread: LiveThread): Thr
   const { settings } = context;
   const { modelId, effort = "auto" } = thread.summary;
   const apiKey = settings.apiKey();
-  if (!apiKey) throw new Error(translate("core.engine.errors.setupConnection"));
+  if (!apiKey)
+    throw new Error(
+      translate(settings.hasKey() ? "core.gateway.apiKeyUnreadable" : "core.engine.errors.setupConnection"),
+    );
   const model = context.models().find(({ id }) => id === modelId);
   let latestModelId = modelId;
   const send: ModelFetch = (url, request) => {

@@ -49,6 +49,9 @@ test("what could not be written is written at the end", async () => {
   expect(complaints).toHaveBeenCalled();
   await records.flush();
   expect(saveThread).toHaveBeenCalledTimes(2);
+  // The notice that saving works again is one more change.
   await records.flush();
-  expect(saveThread).toHaveBeenCalledTimes(2);
+  await records.flush();
+  expect(saveThread).toHaveBeenCalledTimes(3);
+  expect(records.hasUnsaved).toBe(false);
 });

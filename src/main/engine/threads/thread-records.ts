@@ -5,6 +5,7 @@ import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
 import type { Broadcast } from "../../core/broadcast.ts";
 import type { ThreadFiles } from "../../core/store/thread-files.ts";
+import { describeDiskError } from "../describe-disk-error.ts";
 import { LiveThread } from "../live-thread.ts";
 import { closeRun } from "./close-run.ts";
 
@@ -21,6 +22,8 @@ export class ThreadRecords {
   private readonly sessions = new Map<string, LiveThread>();
   private readonly unpushed = new Set<LiveThread>();
   private readonly unsaved = new Set<LiveThread>();
+  /** Threads whose latest write failed, and which say so. */
+  private readonly failing = new WeakSet<LiveThread>();
   private pushTimer?: NodeJS.Timeout;
   private saveTimer?: NodeJS.Timeout;
 
@@ -153,24 +156,34 @@ export class ThreadRecords {
   private async saveChanges(): Promise<void> {
     clearTimeout(this.saveTimer);
     this.saveTimer = undefined;
-    await Promise.all(
-      [...this.unsaved].map((thread) =>
-        this.save(thread).catch((error: unknown) =>
-          console.error(`Thread ${thread.id} could not be saved`, error),
-        ),
-      ),
-    );
+    // A failure has been reported by `save`.
+    await Promise.allSettled([...this.unsaved].map((thread) => this.save(thread)));
   }
 
-  /** What could not be written stays marked, and is written with the next change or at the end. */
+  /** What could not be written stays marked, and is tried again until it is on the disk. */
   private async save(thread: LiveThread): Promise<void> {
     this.unsaved.delete(thread);
     try {
       await this.files.saveThread(thread.state);
+      if (this.failing.delete(thread)) thread.addNotice(translate("core.engine.notices.savedAgain"), "info");
     } catch (error) {
-      if (this.threads.get(thread.id) === thread) this.unsaved.add(thread);
+      if (this.threads.get(thread.id) === thread) this.noteFailedSave(thread, error);
       throw error;
     }
+  }
+
+  private noteFailedSave(thread: LiveThread, error: unknown): void {
+    this.unsaved.add(thread);
+    this.saveLater();
+    if (this.failing.has(thread)) return;
+    this.failing.add(thread);
+    console.error(`Thread ${thread.id} could not be saved`, error);
+    thread.addNotice(translate("core.engine.notices.notSaved", { error: describeDiskError(error) }), "warn");
+  }
+
+  /** Whether changes are still waiting for the disk, as after a `flush` that failed. */
+  get hasUnsaved(): boolean {
+    return this.unsaved.size > 0;
   }
 
   /** Everything that has changed is on the disk, as far as that takes it. */

@@ -2,6 +2,7 @@ import { memo, type ReactNode, useLayoutEffect, useMemo } from "react";
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
+import { ErrorBoundary } from "../../base/controls/error-boundary.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useStore } from "../../base/state/store.ts";
 import type { FallbackModel } from "../messages/notice-card.tsx";
@@ -63,7 +64,9 @@ export const RowList = memo(function RowList(props: RowListProps) {
           activeMatch === row.key && styles.activeMatch,
         )}
       >
-        <RowView {...props} row={row} facts={facts} />
+        <ErrorBoundary resetKey={row.kind === "item" ? row.item : undefined}>
+          <RowView {...props} row={row} facts={facts} />
+        </ErrorBoundary>
       </div>,
     );
   }

@@ -8,12 +8,14 @@ import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import { Banner } from "./banner.tsx";
 import { PermissionsSetup } from "./permissions-setup.tsx";
 import { PolicyBanners } from "./policy-banners.tsx";
+import { ProblemBanners } from "./problem-banners.tsx";
 
 /** Everything that wants the person's attention now, above the workspace. */
 export function WindowBanners() {
   const gatewayUrl = useWorkbenchState((state) => state.settings?.gatewayUrl);
   return (
     <>
+      <ProblemBanners />
       <UnsavedFile />
       <PermissionsSetup />
       <UsageDataQuestion />

@@ -1,4 +1,5 @@
 import { Fragment, type Ref, useEffect, useRef } from "react";
+import { ErrorBoundary } from "../../base/controls/error-boundary.tsx";
 import { UploadIcon } from "../../base/controls/icons.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -21,6 +22,7 @@ export function SessionView() {
   const isVisible = useWorkbenchState(isSessionVisible);
   const composer = useRef<ComposerHandle>(null);
   const hasComposer = useWorkbenchState((state) => sessionTab(state)?.kind !== "race");
+  const tabKey = useWorkbenchState((state) => sessionTab(state)?.key);
   const drop = useFileDrop((files) => composer.current?.addFiles(files));
 
   useEffect(() => {
@@ -31,7 +33,9 @@ export function SessionView() {
 
   return (
     <div className={styles.session} hidden={!isVisible} {...(hasComposer && drop.handlers)}>
-      <Session composer={composer} />
+      <ErrorBoundary resetKey={tabKey}>
+        <Session composer={composer} />
+      </ErrorBoundary>
       {hasComposer && drop.isOver && <DropOverlay />}
     </div>
   );

@@ -1,0 +1,21 @@
+import { Emitter } from "../../shared/emitter.ts";
+import { type Problem, problemKey } from "../../shared/system/problems.ts";
+
+/** The problems found since the start. Windows receive them with the settings. */
+export class Problems {
+  private readonly found = new Map<string, Problem>();
+  private readonly changes = new Emitter();
+
+  readonly onChange = this.changes.subscribe;
+
+  list(): readonly Problem[] {
+    return [...this.found.values()];
+  }
+
+  readonly report = (problem: Problem): void => {
+    const key = problemKey(problem);
+    if (this.found.has(key)) return;
+    this.found.set(key, problem);
+    this.changes.emit();
+  };
+}
