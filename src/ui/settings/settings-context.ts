@@ -27,7 +27,9 @@ export interface SettingsContextValue {
   readonly setDraft: PreferenceEdits["setDraft"];
   /** Shows the settings that an operation of the main process answered. */
   take(settings: PublicSettings): void;
-  /** The same after another address, key or account has come into use. */
+  /** Reads the settings again, after an operation that doesn't return them. */
+  reload(): Promise<void>;
+  /** Like `take`, after another address, key or account has come into use. */
   connectionChanged(settings: PublicSettings): void;
   readonly connection: ConnectionForm;
   readonly models: readonly Model[];

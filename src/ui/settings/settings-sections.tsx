@@ -117,6 +117,7 @@ function useRowContext(
       toast: host.toast,
       openSection,
       take: host.settingsChanged,
+      reload: async () => host.settingsChanged(await window.orvane.getSettings()),
       connectionChanged(changed) {
         connection.reset(changed);
         host.connectionChanged(changed);

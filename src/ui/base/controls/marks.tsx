@@ -10,8 +10,8 @@ export function Pill({ tone = "neutral", children }: { readonly tone?: Tone; rea
 }
 
 /** The kind of a thing, such as "stdio", set beside its name. */
-export function Tag({ children }: { readonly children: ReactNode }) {
-  return <span className={styles.tag}>{children}</span>;
+export function Tag({ isCode, children }: { readonly isCode?: boolean; readonly children: ReactNode }) {
+  return <span className={joinClasses(styles.tag, isCode && styles.code)}>{children}</span>;
 }
 
 export function CountBadge({ count }: { readonly count: number }) {
