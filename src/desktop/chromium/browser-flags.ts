@@ -19,7 +19,7 @@ export interface Machine {
 
 const minSharedMemoryBytes = 512 * 1024 * 1024;
 
-/** The browser shows our pages and nothing of its own, and calls nobody by itself. */
+/** The browser shows nothing of its own, and calls nobody by itself. */
 const always = [
   "--remote-debugging-pipe=cbor",
   "--no-startup-window",
@@ -45,31 +45,48 @@ const always = [
   "--disable-backgrounding-occluded-windows",
   // Else keys pressed before the first picture go past the page, and the browser's own shortcuts act on them.
   "--allow-pre-commit-input",
-  // Pages load nothing but what we answer. A process for the network would cost the start a twentieth.
-  "--enable-features=NetworkServiceInProcess2",
-  `--disable-features=${[
-    "AutofillServerCommunication",
-    "DropInputEventsWhilePaintHolding",
-    "MediaRouter",
-    "OptimizationHints",
-    "Translate",
-  ].join()}`,
 ];
 
-export function browserFlags(options: BrowserOptions, machine: Machine): string[] {
+const disabledFeatures = [
+  "AutofillServerCommunication",
+  "DropInputEventsWhilePaintHolding",
+  "MediaRouter",
+  "OptimizationHints",
+  "Translate",
+];
+
+/** What the browser of the windows and the one for web pages share. */
+export function commonFlags(
+  options: BrowserOptions,
+  machine: Machine,
+  alsoDisabled: readonly string[] = [],
+): string[] {
   const flags = [
     ...always,
+    `--disable-features=${[...disabledFeatures, ...alsoDisabled].join()}`,
     `--user-data-dir=${options.profileFolder}`,
-    `--class=${options.applicationName}`,
     `--lang=${options.locale}`,
     `--accept-lang=${options.locale}`,
   ];
   if (machine.platform === "linux") {
-    // The system's part of the shell speaks X11, which Wayland desktops offer too.
-    if (machine.hasX11) flags.push("--ozone-platform=x11");
     if (machine.sharedMemoryBytes < minSharedMemoryBytes) flags.push("--disable-dev-shm-usage");
     if (machine.isRoot) flags.push("--no-sandbox");
   }
+  return flags;
+}
+
+/** For the browser that draws the application's windows. */
+export function browserFlags(options: BrowserOptions, machine: Machine): string[] {
+  const flags = [
+    ...commonFlags(options, machine),
+    `--class=${options.applicationName}`,
+    // Pages load nothing but what we answer. A process for the network would cost the start a twentieth.
+    "--enable-features=NetworkServiceInProcess2",
+    // Despite all other flags it looks up its maker's hosts while idle. A page server runs on loopback.
+    "--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1, EXCLUDE ::1",
+  ];
+  // The system's part of the shell speaks X11, which Wayland desktops offer too.
+  if (machine.platform === "linux" && machine.hasX11) flags.push("--ozone-platform=x11");
   if (options.hasTestPort) flags.push("--remote-debugging-port=0", "--remote-debugging-address=127.0.0.1");
   return flags;
 }

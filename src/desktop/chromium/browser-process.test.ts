@@ -1,7 +1,10 @@
+import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { openPrivateDisplay, type PrivateDisplay } from "../../../tests/support/private-display.ts";
 import { BrowserProcess } from "./browser-process.ts";
 import { findBrowser } from "./find-browser.ts";
@@ -52,4 +55,38 @@ test("a new browser waits for one that is still ending", async () => {
   await ending;
   expect((await browser.pipe.browser.send("Browser.getVersion")).product).toMatch(/Chrom|Edg/);
   await browser.dispose();
+});
+
+async function openPage() {
+  const browser = await start();
+  onTestFinished(() => browser.dispose());
+  const { pipe } = browser;
+  const { targetId } = await pipe.browser.send("Target.createTarget", { url: "about:blank" });
+  const { sessionId } = await pipe.browser.send("Target.attachToTarget", { targetId, flatten: true });
+  return pipe.session(sessionId);
+}
+
+test.each([
+  ["Page.close", "closed"],
+  ["Page.crash", "crashed"],
+] as const)("a pending call is rejected after %s", async (command, reason) => {
+  const page = await openPage();
+  const pending = page.send("Runtime.evaluate", { expression: "new Promise(() => {})", awaitPromise: true });
+  await page.send("Runtime.evaluate", { expression: "1" });
+  page.post(command);
+  await expect(pending).rejects.toThrow(reason);
+});
+
+test("the windows' browser reaches a page server on loopback, and resolves no other name", async () => {
+  const server = createServer((_, response) => response.end("page")).listen(0, "127.0.0.1");
+  onTestFinished(() => void server.close());
+  await once(server, "listening");
+  const { port } = server.address() as AddressInfo;
+  const page = await openPage();
+  const failureOf = async (host: string) =>
+    (await page.send("Page.navigate", { url: `http://${host}:${port}/` })).errorText;
+  expect(await failureOf("localhost")).toBeUndefined();
+  expect(await failureOf("127.0.0.1")).toBeUndefined();
+  // Without the rule this name would lead to the same server.
+  expect(await failureOf("other.localhost")).toBe("net::ERR_NAME_NOT_RESOLVED");
 });

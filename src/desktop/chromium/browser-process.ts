@@ -30,11 +30,15 @@ export class BrowserProcess {
   private errorOutput = "";
 
   /** Answers as soon as the process is there. It takes some time more until it answers. */
-  static async start(program: string, options: BrowserOptions): Promise<BrowserProcess> {
+  static async start(
+    program: string,
+    options: BrowserOptions,
+    flagsFor = browserFlags,
+  ): Promise<BrowserProcess> {
     await mkdir(options.profileFolder, { recursive: true, mode: 0o700 });
     await waitForFormerBrowser(options.profileFolder);
     const machine = await readMachine();
-    const child = spawn(program, browserFlags(options, machine), {
+    const child = spawn(program, flagsFor(options, machine), {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       // Ctrl+C in a terminal is for the application, which closes its windows itself.
       detached: process.platform !== "win32",

@@ -1,5 +1,6 @@
 import type { Readable, Writable } from "node:stream";
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.d.ts";
+import type { Unsubscribe } from "../../shared/emitter.ts";
 import { decodeMessage, encodeMessage, MessageSplitter } from "./devtools-format.ts";
 
 export type CommandName = keyof ProtocolMapping.Commands;
@@ -11,6 +12,7 @@ type Listener = (details: never) => void;
 
 interface Waiting {
   readonly method: string;
+  readonly sessionId: string | undefined;
   resolve(result: never): void;
   reject(error: Error): void;
 }
@@ -62,7 +64,7 @@ export class DevToolsPipe {
     if (this.isClosed) return Promise.reject(new DevToolsError(`${method}: the browser has ended`));
     const id = ++this.lastId;
     return new Promise((resolve, reject) => {
-      this.waiting.set(id, { method, resolve, reject });
+      this.waiting.set(id, { method, sessionId, resolve, reject });
       this.toBrowser.cork();
       for (const piece of encodeMessage({ id, method, params, sessionId })) this.toBrowser.write(piece);
       this.toBrowser.uncork();
@@ -73,8 +75,11 @@ export class DevToolsPipe {
     if (message.id === undefined) {
       if (message.method === "Target.detachedFromTarget") {
         const { sessionId } = message.params as { sessionId: string };
+        this.rejectWaiting("the page has closed", sessionId);
         this.sessions.get(sessionId)?.emit(message.method, message.params);
         this.sessions.delete(sessionId);
+      } else if (message.method === "Inspector.targetCrashed") {
+        this.rejectWaiting("the page has crashed", message.sessionId);
       }
       this.sessions.get(message.sessionId)?.emit(message.method, message.params);
       return;
@@ -91,10 +96,16 @@ export class DevToolsPipe {
 
   private end(): void {
     this.isClosed = true;
-    for (const { method, reject } of this.waiting.values()) {
-      reject(new DevToolsError(`${method}: the browser has ended`));
+    this.rejectWaiting("the browser has ended");
+  }
+
+  /** The browser never answers the pending commands of a page that is gone. Without a session: all commands. */
+  private rejectWaiting(reason: string, sessionId?: string): void {
+    for (const [id, command] of this.waiting) {
+      if (sessionId !== undefined && command.sessionId !== sessionId) continue;
+      this.waiting.delete(id);
+      command.reject(new DevToolsError(`${command.method}: ${reason}`));
     }
-    this.waiting.clear();
   }
 }
 
@@ -127,10 +138,16 @@ export class DevToolsSession {
     this.send(method, ...params).catch(ignoreRefusal);
   }
 
-  on<Name extends EventName>(event: Name, listener: (details: Details<Name>) => void): void {
-    const listeners = this.listeners.get(event);
-    if (listeners) listeners.push(listener as Listener);
-    else this.listeners.set(event, [listener as Listener]);
+  on<Name extends EventName>(event: Name, listener: (details: Details<Name>) => void): Unsubscribe {
+    // The list is replaced, never changed, so a listener may unsubscribe while an event is emitted.
+    const current = () => this.listeners.get(event) ?? [];
+    this.listeners.set(event, [...current(), listener as Listener]);
+    return () => {
+      this.listeners.set(
+        event,
+        current().filter((other) => other !== listener),
+      );
+    };
   }
 
   emit(event: string, details: unknown): void {
