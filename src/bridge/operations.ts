@@ -48,6 +48,7 @@ import type {
 } from "../shared/system/computer-bench.ts";
 import type { DataUsage } from "../shared/system/data-usage.ts";
 import type { DictationModel, DictationStatus, MicrophoneStatus } from "../shared/system/dictation.ts";
+import type { SystemFacilities } from "../shared/system/facilities.ts";
 import type { ShortcutStatus } from "../shared/system/global-shortcuts.ts";
 import {
   isLocalAgentId,
@@ -473,6 +474,7 @@ export const operationGroups = {
 
   system: {
     shortcutStatus: call("system:shortcut-status", nothing, value<ShortcutStatus>()),
+    systemFacilities: call("system:facilities", nothing, value<SystemFacilities>()),
     testNotification: call("notify:test", nothing, result()),
   },
 

@@ -45,6 +45,9 @@ export interface Desktop {
   /** The system does not go to sleep before the answered function is called; the display may. */
   keepAwake(reason: string): () => void;
   createTray(options: TrayOptions): Tray;
+  /** These two are asked each time: a panel or a power service can start later than the application. */
+  canKeepAwake(): Promise<boolean>;
+  canShowTray(): Promise<boolean>;
 
   /** Listeners may hold a quit back by answering a promise. Whoever asks again meanwhile waits for the same end. */
   onBeforeQuit(listener: () => Promise<void> | undefined): Unsubscribe;

@@ -11,9 +11,9 @@ import { openNotifications } from "./notifications.ts";
 import { openAddress, openPath, revealPath } from "./open.ts";
 import { openScreen } from "./screen.ts";
 import { openSecrets } from "./secrets.ts";
-import { keepAwake } from "./sleep-inhibitor.ts";
+import { canKeepAwake, keepAwake } from "./sleep-inhibitor.ts";
 import { trash } from "./trash.ts";
-import { createTray } from "./tray.ts";
+import { canShowTray, createTray } from "./tray.ts";
 import { X11Display } from "./x11-display.ts";
 import { openWindowSystem } from "./x11-windows.ts";
 
@@ -43,6 +43,8 @@ export interface LinuxServices {
     | "loginItem"
     | "keepAwake"
     | "createTray"
+    | "canKeepAwake"
+    | "canShowTray"
   >;
   readonly windowSystem: WindowSystem | undefined;
   dispose(): void;
@@ -86,6 +88,8 @@ export async function openLinuxServices(options: LinuxOptions): Promise<LinuxSer
       colourScheme,
       loginItem: openLoginItem(folders.applicationData, name, options.startCommand),
       keepAwake: (reason) => hold(keepAwake(bus, { application: name, reason, env })),
+      canKeepAwake: () => canKeepAwake(bus),
+      canShowTray: () => canShowTray(bus),
       createTray(trayOptions) {
         const tray = createTray(trayOptions, { busAddress, env, colourScheme, runRole });
         return { ...tray, destroy: hold(tray.destroy) };

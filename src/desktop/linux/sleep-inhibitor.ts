@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { access } from "node:fs/promises";
 import type { Bus } from "./bus.ts";
 import { BusError } from "./bus-error.ts";
 
@@ -25,6 +26,18 @@ export function keepAwake(bus: Bus | undefined, request: SleepRequest): () => vo
   return () => {
     void granted.then((release) => release());
   };
+}
+
+/** True when the desktop has a power service, or systemd runs the system. */
+export async function canKeepAwake(bus: Bus | undefined): Promise<boolean> {
+  for (const { destination } of powerServices) {
+    if (await bus?.canReach(destination)) return true;
+  }
+  // The test that sd_booted(3) makes.
+  return access("/run/systemd/system").then(
+    () => true,
+    () => false,
+  );
 }
 
 interface PowerService {

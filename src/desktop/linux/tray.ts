@@ -17,6 +17,9 @@ const itemPath = "/StatusNotifierItem";
 const menuPath = `${itemPath}/menu`;
 const itemInterface = "org.kde.StatusNotifierItem";
 
+export const canShowTray = async (bus: Bus | undefined): Promise<boolean> =>
+  (await bus?.canReach(watcher)) ?? false;
+
 /**
  * An icon in the desktop's panel: https://www.freedesktop.org/wiki/Specifications/StatusNotifierItem/
  * It has a connection of its own, because panels take an icon away when its connection ends, and in

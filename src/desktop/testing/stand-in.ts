@@ -225,6 +225,9 @@ export class StandInDesktop implements Desktop {
     return () => this.awakeReasons.delete(reason);
   }
 
+  canKeepAwake = async () => true;
+  canShowTray = async () => true;
+
   createTray(options: TrayOptions): StandInTray {
     const tray = new StandInTray(options, () => this.trays.delete(tray));
     this.trays.add(tray);

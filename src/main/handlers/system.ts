@@ -3,9 +3,10 @@ import { translate } from "../../shared/texts/translate.ts";
 import type { SystemIntegration } from "../core/system/system-integration.ts";
 
 export const systemHandlers = (
-  system: Pick<SystemIntegration, "shortcutStatus" | "notify">,
+  system: Pick<SystemIntegration, "shortcutStatus" | "facilities" | "notify">,
 ): Handlers<"system"> => ({
   shortcutStatus: () => system.shortcutStatus(),
+  systemFacilities: () => system.facilities(),
 
   /** Shown whatever the preferences say: the person wants to see whether the desktop shows anything. */
   testNotification() {

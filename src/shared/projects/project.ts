@@ -13,6 +13,9 @@ export interface ProjectEntry {
   readonly remote?: ProjectRemote;
 }
 
+/** In characters. */
+export const maxProjectInstructions = 6000;
+
 export interface ProjectRemote {
   readonly connectionId: string;
   /** The folder on the server, as it was entered. */

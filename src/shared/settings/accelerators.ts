@@ -169,6 +169,8 @@ const modifierKeys: ReadonlySet<string> = new Set([
   "OS",
 ]);
 
+export const isModifierKey = (key: string): boolean => modifierKeys.has(key);
+
 const keyCodeNames: ReadonlyMap<string, string> = new Map([
   ["Comma", ","],
   ["Period", "."],
@@ -192,7 +194,7 @@ const keyCodeNames: ReadonlyMap<string, string> = new Map([
 
 /** Letters and digits are read by their place, since the Option key and many layouts write something else there. */
 export function keyFromEvent({ key, code = "", shiftKey }: KeyPress): string | undefined {
-  if (modifierKeys.has(key)) return undefined;
+  if (isModifierKey(key)) return undefined;
   if (key === "+" || (code === "Equal" && shiftKey)) return "Plus";
   const placed = /^(?:Key([A-Z])|Digit([0-9]))$/.exec(code);
   return (

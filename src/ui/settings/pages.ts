@@ -1,4 +1,4 @@
-import { type SectionId, sectionIds } from "./sections.ts";
+import { sectionIds } from "./sections.ts";
 import type { SettingsPage } from "./settings-page.ts";
 
 /** Every file of the folder "pages", in the order of the sections. A new page is a new file there. */
@@ -7,7 +7,3 @@ export const settingsPages: readonly SettingsPage[] = Object.values(
 )
   .map(({ page }) => page)
   .toSorted((one, other) => sectionIds.indexOf(one.section) - sectionIds.indexOf(other.section));
-
-/** What leads to a section is left out until there is a page for it. */
-export const hasSettingsPage = (section: SectionId): boolean =>
-  settingsPages.some((page) => page.section === section);

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import type { Account } from "../../shared/account/account.ts";
 import type { Model } from "../../shared/account/models.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
+import type { SystemFacilities } from "../../shared/system/facilities.ts";
 import type { PlainMessageKey } from "../../shared/texts/message-types.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { SectionId } from "./sections.ts";
@@ -20,6 +21,8 @@ export interface SettingsFacts {
   readonly account: Account | undefined;
   /** An administrator has unfolded the rows about the server. */
   readonly isAdvancedOpen: boolean;
+  /** Undefined until the desktop has been asked. */
+  readonly facilities: SystemFacilities | undefined;
 }
 
 export interface SettingsEntry {
@@ -49,4 +52,16 @@ export const entryTexts = (texts: RowTexts) => ({
   title: translate(`${texts}.title`),
   description: translate(`${texts}.desc`),
   keywords: translate(`${texts}.keywords`),
+});
+
+/** An entry that is no preference and has no description. */
+export const panelEntry = (
+  id: string,
+  texts: BeginningsOf<"title"> & BeginningsOf<"keywords">,
+  node: ReactNode,
+): SettingsEntry => ({
+  id,
+  title: translate(`${texts}.title`),
+  keywords: translate(`${texts}.keywords`),
+  node,
 });

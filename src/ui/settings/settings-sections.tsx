@@ -1,4 +1,5 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { IconButton } from "../base/controls/button.tsx";
 import { CloseIcon, SearchIcon } from "../base/controls/icons.tsx";
 import { ModalFrame } from "../base/controls/modal.tsx";
@@ -16,6 +17,7 @@ import { SettingsContext, type SettingsContextValue } from "./settings-context.t
 import styles from "./settings-dialog.module.css";
 import type { SettingsDialogProps } from "./settings-dialog.tsx";
 import type { SettingsEntry } from "./settings-page.ts";
+import { useQuery } from "./use-query.ts";
 import { useRowsInSteps } from "./use-rows-in-steps.ts";
 
 export interface SettingsSectionsProps extends SettingsDialogProps {
@@ -32,6 +34,7 @@ export function SettingsSections(props: SettingsSectionsProps) {
   const isAdvancedOpen = useStore(connection.store, (state) => state.isAdvancedOpen);
   const { models } = props;
   const { account } = props.account;
+  const { value: facilities } = useQuery(window.orvane.systemFacilities);
   const [query, setQuery] = useState("");
   const [requested, setRequested] = useRequestedSection(props.section);
   const isSearching = isSearch(query);
@@ -39,8 +42,8 @@ export function SettingsSections(props: SettingsSectionsProps) {
   // Typing changes neither the rows nor their context, so that it renders no row which is there already.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the texts of the rows follow the language
   const sections = useMemo(
-    () => gatherEntries(settingsPages, { settings, models, account, isAdvancedOpen }),
-    [settings, models, account, isAdvancedOpen, locale],
+    () => gatherEntries(settingsPages, { settings, models, account, isAdvancedOpen, facilities }),
+    [settings, models, account, isAdvancedOpen, facilities, locale],
   );
   const openSection = useCallback(
     (section: SectionId) => {
@@ -62,7 +65,7 @@ export function SettingsSections(props: SettingsSectionsProps) {
 
   const close = () => {
     const isRecordingKeys = document.querySelector('[data-shortcut-recording="true"]') !== null;
-    if (!isRecordingKeys && leaveField(edits)) host.close();
+    if (!isRecordingKeys && leaveField()) host.close();
   };
 
   return (
@@ -142,14 +145,12 @@ function useRequestedSection(asked: string) {
  * Fields save what was typed when they are left. Answers false when that has just turned out to be wrong:
  * the person sees why, and may go all the same with a second try.
  */
-function leaveField({ store }: PreferenceEdits): boolean {
+function leaveField(): boolean {
   const field = document.activeElement;
   if (!(field instanceof HTMLElement)) return true;
-  const before = store.get().drafts;
-  field.blur();
-  const isWrong = Object.entries(store.get().drafts).some(
-    ([key, draft]) => draft?.error && !before[key as keyof typeof before]?.error,
-  );
+  const wasWrong = field.ariaInvalid === "true";
+  flushSync(() => field.blur());
+  const isWrong = field.ariaInvalid === "true" && !wasWrong;
   if (isWrong) field.focus();
   return !isWrong;
 }

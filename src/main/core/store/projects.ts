@@ -1,6 +1,6 @@
 import { posix } from "node:path";
 import { normalizeLintLoop } from "../../../shared/projects/lint-loop.ts";
-import type { ProjectEntry } from "../../../shared/projects/project.ts";
+import { maxProjectInstructions, type ProjectEntry } from "../../../shared/projects/project.ts";
 import { remoteProjectPath } from "../../../shared/projects/ssh.ts";
 import { folderName, maxCommandLength, readProjectActions, text } from "./project-fields.ts";
 import type { SettingsDocument } from "./settings-document.ts";
@@ -27,8 +27,6 @@ export interface ProjectStore {
   isRuleProjectApproved(path: string): boolean;
   approveRuleProject(path: string): Promise<void>;
 }
-
-const maxInstructionsLength = 6000;
 
 export function createProjectStore(document: SettingsDocument): ProjectStore {
   const projects = () => document.current.projects;
@@ -87,7 +85,7 @@ export function createProjectStore(document: SettingsDocument): ProjectStore {
       document.change({ projects: projects().filter((project) => project.path !== path) }),
     setProjectInstructions: (path, instructions) =>
       update(path, {
-        instructions: instructions.trim() === "" ? undefined : instructions.slice(0, maxInstructionsLength),
+        instructions: instructions.trim() === "" ? undefined : instructions.slice(0, maxProjectInstructions),
       }),
     async setProjectEnvironment(path, setupScript, input) {
       const actions = readProjectActions(input);

@@ -1,5 +1,6 @@
 import type { Desktop, DesktopWindow } from "../../../desktop/desktop.ts";
 import type { PreferenceKey, Preferences } from "../../../shared/settings/preferences.ts";
+import type { SystemFacilities } from "../../../shared/system/facilities.ts";
 import type { ShortcutStatus } from "../../../shared/system/global-shortcuts.ts";
 import type { Broadcast } from "../broadcast.ts";
 import { KeepAwake } from "./keep-awake.ts";
@@ -76,6 +77,18 @@ export class SystemIntegration {
 
   shortcutStatus(): ShortcutStatus {
     return this.shortcuts.status();
+  }
+
+  async facilities(): Promise<SystemFacilities> {
+    const { desktop } = this.options;
+    const [keepAwake, tray] = await Promise.all([desktop.canKeepAwake(), desktop.canShowTray()]);
+    return {
+      notifications: desktop.notifications.isAvailable,
+      loginItem: desktop.loginItem.isAvailable,
+      globalShortcuts: desktop.globalShortcuts.isAvailable,
+      keepAwake,
+      tray,
+    };
   }
 
   notify(notice: SystemNotice, isForced = false): void {

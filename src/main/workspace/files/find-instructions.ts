@@ -1,9 +1,12 @@
 import { join } from "node:path";
-import type { InstructionFileInfo, InstructionFileName } from "../../../shared/projects/project.ts";
+import {
+  type InstructionFileInfo,
+  type InstructionFileName,
+  maxProjectInstructions,
+} from "../../../shared/projects/project.ts";
 import { readOwnText } from "./read-own-text.ts";
 
 const fileNames: readonly InstructionFileName[] = ["AGENTS.md", "CLAUDE.md"];
-const maxLength = 6_000;
 
 /** The instructions for agents that a project brings along, or nothing. */
 export async function findInstructions(
@@ -22,8 +25,8 @@ export async function findInstructions(
   return {
     projectPath,
     sourceFile: name,
-    content: text.slice(0, maxLength),
-    truncated: text.length > maxLength,
+    content: text.slice(0, maxProjectInstructions),
+    truncated: text.length > maxProjectInstructions,
     totalChars: text.length,
     ...(otherFiles.length > 0 && { otherFiles }),
   };

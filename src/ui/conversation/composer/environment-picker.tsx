@@ -11,7 +11,7 @@ export interface EnvironmentPickerProps {
   readonly environment: string;
   readonly servers: readonly Server[];
   onEnvironment(id: string): void;
-  readonly onManageServers: (() => void) | undefined;
+  onManageServers(): void;
   readonly canWorktree: boolean;
   readonly worktree: boolean;
   onWorktree(value: boolean): void;
@@ -99,12 +99,8 @@ function EnvironmentMenu({ server, servers, onClose, onManageServers, ...props }
           )}
         </>
       )}
-      {(servers.length > 0 || onManageServers) && (
-        <>
-          <MenuSeparator />
-          <MenuHeading>{t("panel.environment.serversHeading")}</MenuHeading>
-        </>
-      )}
+      <MenuSeparator />
+      <MenuHeading>{t("panel.environment.serversHeading")}</MenuHeading>
       {servers.map(({ id, name, address }) => (
         <MenuRow
           key={id}
@@ -117,15 +113,11 @@ function EnvironmentMenu({ server, servers, onClose, onManageServers, ...props }
           onClick={() => choose(id)}
         />
       ))}
-      {onManageServers && (
-        <>
-          {servers.length === 0 && <MenuNote>{t("panel.environment.noServers")}</MenuNote>}
-          <MenuRow
-            label={t(servers.length > 0 ? "panel.environment.manageServers" : "panel.environment.addServer")}
-            onClick={run(onManageServers)}
-          />
-        </>
-      )}
+      {servers.length === 0 && <MenuNote>{t("panel.environment.noServers")}</MenuNote>}
+      <MenuRow
+        label={t(servers.length > 0 ? "panel.environment.manageServers" : "panel.environment.addServer")}
+        onClick={run(onManageServers)}
+      />
     </div>
   );
 }

@@ -8,6 +8,7 @@ export function ResetLayout() {
   const { toast } = useSettings();
   return (
     <Button
+      isSmall
       onClick={() => {
         window.dispatchEvent(new Event("orvane:reset-layout"));
         toast("ok", t("settings.appearance.resetLayout.toast"));

@@ -1,9 +1,10 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import { BudgetInput } from "../../base/controls/budget-input.tsx";
-import { Dropdown, type DropdownOption, type DropdownProps } from "../../base/controls/dropdown.tsx";
+import type { DropdownOption } from "../../base/controls/dropdown.tsx";
 import { DollarIcon, SparkIcon } from "../../base/controls/icons.tsx";
 import { modeOptions, modeText } from "../../base/format/mode-options.ts";
 import { budgetOptions, effortOptions, noBudget } from "../../base/format/task-options.ts";
+import { RowDropdown } from "../rows/row-dropdown.tsx";
 import { useSetting, useSettings } from "../settings-context.ts";
 import { modelChoices } from "./model-options.ts";
 import styles from "./new-tasks.module.css";
@@ -14,17 +15,13 @@ interface ChoiceProps {
   readonly label: string;
 }
 
-const Choice = (props: Omit<DropdownProps, "look" | "direction" | "align">) => (
-  <Dropdown {...props} look="field" direction="down" align="right" />
-);
-
 const automatic = "__auto";
 
 export function DefaultModel({ label }: ChoiceProps) {
   const { save, models } = useSettings();
   const chosen = useSetting("defaultModel");
   return (
-    <Choice
+    <RowDropdown
       label={label}
       searchable
       icon={<SparkIcon size={14} />}
@@ -58,7 +55,7 @@ export function DefaultMode({ label }: ChoiceProps) {
     return { ...option, hint: modeText(value, "hint") };
   });
   return (
-    <Choice
+    <RowDropdown
       label={label}
       value={chosen}
       options={options}
@@ -71,7 +68,7 @@ export function DefaultEffort({ label }: ChoiceProps) {
   const { save } = useSettings();
   const chosen = useSetting("effort");
   return (
-    <Choice
+    <RowDropdown
       label={label}
       value={chosen}
       options={effortOptions()}
@@ -86,7 +83,7 @@ export function DefaultBudget({ label }: ChoiceProps) {
   const set = (defaultBudgetUsd: number | null) => void save("defaultBudgetUsd", { defaultBudgetUsd });
   return (
     <div className={styles.budget}>
-      <Choice
+      <RowDropdown
         label={label}
         icon={<DollarIcon size={14} />}
         value={amount === null ? noBudget : String(amount)}

@@ -1,5 +1,6 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import { SparkIcon } from "../../base/controls/icons.tsx";
+import { quickPromptsForDisplay } from "../../base/format/default-quick-prompts.ts";
 import { modelChoices } from "../new-tasks/model-options.ts";
 import { DefaultBudget, DefaultEffort, DefaultMode, DefaultModel } from "../new-tasks/task-defaults.tsx";
 import {
@@ -70,6 +71,7 @@ export const page: SettingsPage = {
       textareaSetting("quickPrompts", "settings.agent.quickPrompts", {
         rows: 5,
         placeholder: translate("settings.agent.quickPrompts.placeholder"),
+        display: quickPromptsForDisplay,
       }),
       switchSetting("resultLinkHint", "settings.agent.resultLinkHint"),
       numberSetting("budgetWarnPercent", "settings.agent.budgetWarnPercent", {

@@ -54,6 +54,7 @@ export const page: SettingsPage = {
         { value: "blank", label: translate("settings.appearance.startup.blank") },
       ],
     }),
+    switchSetting("seasonalDecorations", "settings.appearance.seasonal"),
     switchSetting("motion", "settings.appearance.motion", {
       valueAs: { on: "reduce", off: "system" },
       note: translate("settings.appearance.motion.note"),

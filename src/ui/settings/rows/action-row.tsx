@@ -12,14 +12,21 @@ export interface ActionRowProps {
   readonly title: string;
   readonly description?: string;
   readonly action: ReactNode;
+  readonly icon?: ReactNode;
+  /** Fine print below the description. */
+  readonly children?: ReactNode;
 }
 
-export function ActionRow({ title, description, action }: ActionRowProps) {
+export function ActionRow({ title, description, action, icon, children }: ActionRowProps) {
   return (
     <div className={styles.row}>
       <div className={styles.label}>
-        <span className={styles.title}>{title}</span>
+        <div className={styles.titleLine}>
+          {icon}
+          <span className={styles.title}>{title}</span>
+        </div>
         {description && <p className={styles.description}>{description}</p>}
+        {children}
       </div>
       <div className={styles.actions}>{action}</div>
     </div>

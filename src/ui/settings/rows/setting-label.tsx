@@ -67,7 +67,7 @@ function ResetButton({ setting, resetKeys }: Required<Pick<SettingLabelProps, "s
   );
 }
 
-function SaveStatusText({ statusKey }: { readonly statusKey: string }) {
+export function SaveStatusText({ statusKey }: { readonly statusKey: string }) {
   const { t } = useLocale();
   const status = useEdits(({ statuses }) => statuses[statusKey]);
   return (

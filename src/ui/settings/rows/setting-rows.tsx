@@ -1,10 +1,11 @@
 import type { ComponentType, ReactNode } from "react";
 import type { PreferenceKey, Preferences } from "../../../shared/settings/preferences.ts";
-import { Dropdown, type DropdownOption } from "../../base/controls/dropdown.tsx";
+import type { DropdownOption } from "../../base/controls/dropdown.tsx";
 import { Switch } from "../../base/controls/switch.tsx";
 import { useSetting, useSettings } from "../settings-context.ts";
 import { entryTexts, type RowTexts, type SettingsEntry } from "../settings-page.ts";
 import { NumberField, type NumberFieldProps } from "./number-field.tsx";
+import { RowDropdown } from "./row-dropdown.tsx";
 import styles from "./rows.module.css";
 import { ManagedFieldset, SettingLabel, useIsLocked } from "./setting-label.tsx";
 import { TextAreaField, type TextAreaFieldProps } from "./text-area-field.tsx";
@@ -23,6 +24,8 @@ interface SwitchOptions<Key extends PreferenceKey> {
   /** For a preference with two values that are no yes and no. */
   readonly valueAs?: { readonly on: Preferences[Key]; readonly off: Preferences[Key] };
   readonly isDisabled?: boolean;
+  /** Stored with every change of the switch. */
+  readonly alsoSaves?: Partial<Preferences>;
 }
 
 export const switchSetting = <Key extends PreferenceKey>(
@@ -35,6 +38,7 @@ function SwitchRow<Key extends PreferenceKey>({
   note,
   valueAs,
   isDisabled,
+  alsoSaves,
   ...row
 }: RowProps<Key> & SwitchOptions<Key>) {
   const { save } = useSettings();
@@ -50,7 +54,10 @@ function SwitchRow<Key extends PreferenceKey>({
           checked={isOn}
           disabled={isDisabled || isLocked}
           onChange={(next) =>
-            void save(row.setting, { [row.setting]: valueAs ? valueAs[next ? "on" : "off"] : next })
+            void save(row.setting, {
+              ...alsoSaves,
+              [row.setting]: valueAs ? valueAs[next ? "on" : "off"] : next,
+            })
           }
         />
       }
@@ -92,10 +99,7 @@ function SelectRow({
     <SettingRow
       {...row}
       control={
-        <Dropdown
-          look="field"
-          direction="down"
-          align="right"
+        <RowDropdown
           label={row.title}
           icon={icon}
           searchable={isSearchable}

@@ -14,14 +14,24 @@ export interface TextAreaFieldProps {
   readonly placeholder?: string | undefined;
   /** For commands, patterns and the like. */
   readonly isCode?: boolean | undefined;
+  /** For a list whose entries are shown in other words than they are stored in. */
+  readonly display?: ((stored: readonly string[]) => readonly string[]) | undefined;
 }
 
 /** For long texts, and for lists with one entry a line. Saves when it is left. */
-export function TextAreaField({ setting, label, rows = 4, placeholder, isCode }: TextAreaFieldProps) {
+export function TextAreaField({
+  setting,
+  label,
+  rows = 4,
+  placeholder,
+  isCode,
+  display,
+}: TextAreaFieldProps) {
   const { t } = useLocale();
   const noteId = useId();
   const { save, setDraft } = useSettings();
-  const value = useSetting(setting);
+  const stored = useSetting(setting);
+  const value = display && Array.isArray(stored) ? display(stored) : stored;
   const draft = useEdits(({ drafts }) => drafts[setting]);
   const text = draft?.text ?? (Array.isArray(value) ? value.join("\n") : String(value ?? ""));
   const spec = preferenceSchema[setting];

@@ -11,7 +11,6 @@ import {
 } from "../../base/controls/icons.tsx";
 import { Dot } from "../../base/controls/marks.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
-import { hasSettingsPage } from "../../settings/pages.ts";
 import { isConnected } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./account-menu.module.css";
@@ -134,15 +133,12 @@ function useAccountItems(signOut: () => void): readonly ContextMenuItem[] {
           },
         ]
       : []),
-    ...(hasSettingsPage("shortcuts")
-      ? [
-          {
-            label: t("wb.account.shortcuts"),
-            icon: <KeyboardIcon size={14} />,
-            onSelect: () => openSettings("shortcuts"),
-          },
-        ]
-      : []),
+
+    {
+      label: t("wb.account.shortcuts"),
+      icon: <KeyboardIcon size={14} />,
+      onSelect: () => openSettings("shortcuts"),
+    },
     { kind: "separator" },
     { label: t("wb.account.manage"), icon: <ShieldIcon size={14} />, ...page("/dashboard/settings") },
     ...(isAdmin

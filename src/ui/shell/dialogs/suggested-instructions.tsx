@@ -1,10 +1,10 @@
+import { maxProjectInstructions } from "../../../shared/projects/project.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./dialogs.module.css";
 
-const maxLength = 6000;
 const previewLength = 1200;
 
 /** A project brought an instruction file along; the person decides whether agents get it. */
@@ -23,7 +23,9 @@ export function SuggestedInstructions() {
           <p>{t("wb.app.suggestedInstructionsBody", { file })}</p>
           {truncated && (
             <p className={styles.note}>
-              {t("wb.app.suggestedInstructionsTruncated", { limit: maxLength.toLocaleString(bcp47) })}
+              {t("wb.app.suggestedInstructionsTruncated", {
+                limit: maxProjectInstructions.toLocaleString(bcp47),
+              })}
             </p>
           )}
           {otherFiles.length > 0 && (

@@ -1,15 +1,28 @@
-import { useEffect, useMemo } from "react";
-import { SettingsDialog, type SettingsHost } from "../../settings/settings-dialog.tsx";
+import { useEffect, useMemo, useState } from "react";
+import type { SettingsDialog, SettingsHost } from "../../settings/settings-dialog.tsx";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import type { Workbench } from "../workbench/workbench.ts";
 
 /** The settings dialog, or the greeting of a person who is not connected. */
 export function WindowSettings() {
   const isOpen = useWorkbenchState(({ settingsOpen, settings }) => settingsOpen && settings !== undefined);
-  return isOpen && <OpenSettings />;
+  const [Dialog, setDialog] = useState<typeof SettingsDialog>();
+
+  // The pages stay out of the window's start, yet are there by the time somebody opens them.
+  useEffect(() => {
+    const load = async () => {
+      const loaded = await import("../../settings/settings-dialog.tsx");
+      setDialog(() => loaded.SettingsDialog);
+    };
+    if (isOpen) return void load();
+    const idle = requestIdleCallback(() => void load());
+    return () => cancelIdleCallback(idle);
+  }, [isOpen]);
+
+  return isOpen && Dialog && <OpenSettings Dialog={Dialog} />;
 }
 
-function OpenSettings() {
+function OpenSettings({ Dialog }: { readonly Dialog: typeof SettingsDialog }) {
   const workbench = useWorkbench();
   const settings = useWorkbenchState((state) => state.settings);
   const models = useWorkbenchState((state) => state.models);
@@ -28,7 +41,7 @@ function OpenSettings() {
 
   if (!settings) return null;
   return (
-    <SettingsDialog
+    <Dialog
       settings={settings}
       models={models}
       account={{ account, error, isRefreshing }}

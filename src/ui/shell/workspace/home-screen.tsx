@@ -1,4 +1,5 @@
 import type { Ref } from "react";
+import { quickPromptsForDisplay } from "../../base/format/default-quick-prompts.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { Composer, type ComposerHandle } from "../../conversation/composer/composer.tsx";
 import { homeDraftKey } from "../workbench/context.ts";
@@ -6,7 +7,6 @@ import { workingFolder } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./composer-column.module.css";
 import { PlacePickers } from "./place-pickers.tsx";
-import { quickPromptsForDisplay } from "./quick-prompts/quick-prompts.ts";
 import { QuickPromptsStrip } from "./quick-prompts/quick-prompts-strip.tsx";
 import { SendError } from "./send-error.tsx";
 

@@ -4,7 +4,6 @@ import { Dropdown } from "../../base/controls/dropdown.tsx";
 import { FolderIcon, PlusIcon, ServerIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { EnvironmentPicker } from "../../conversation/composer/environment-picker.tsx";
-import { hasSettingsPage } from "../../settings/pages.ts";
 import { findProject } from "../workbench/derived.ts";
 import { noFolderValue, projectOptions } from "../workbench/project-choice.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
@@ -49,7 +48,7 @@ function TaskEnvironment() {
       environment={environment}
       servers={connections?.map(describeServer) ?? []}
       onEnvironment={choice.chooseEnvironment}
-      onManageServers={hasSettingsPage("ssh") ? () => openSettings("ssh") : undefined}
+      onManageServers={() => openSettings("ssh")}
       canWorktree={!noFolder}
       worktree={worktree}
       onWorktree={(value) => store.set({ worktree: value })}

@@ -10,14 +10,9 @@ import {
 } from "../../../base/controls/icons.tsx";
 import { Modal } from "../../../base/controls/modal.tsx";
 import { TextField } from "../../../base/controls/text-field.tsx";
+import { defaultQuickPrompts } from "../../../base/format/default-quick-prompts.ts";
 import { useLocale } from "../../../base/state/locale.tsx";
-import {
-  defaultQuickPrompts,
-  findDuplicates,
-  maxQuickPromptChars,
-  maxQuickPrompts,
-  promptsToSave,
-} from "./quick-prompts.ts";
+import { findDuplicates, maxQuickPromptChars, maxQuickPrompts, promptsToSave } from "./quick-prompts.ts";
 import styles from "./quick-prompts-manager.module.css";
 
 export interface QuickPromptsManagerProps {

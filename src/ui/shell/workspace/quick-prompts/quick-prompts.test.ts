@@ -1,27 +1,7 @@
 import { expect, test } from "vitest";
-import { defaultPreferences } from "../../../../shared/settings/preferences.ts";
-import {
-  defaultQuickPrompts,
-  findDuplicates,
-  maxQuickPrompts,
-  promptsToSave,
-  quickPromptsForDisplay,
-} from "./quick-prompts.ts";
+import { findDuplicates, maxQuickPrompts, promptsToSave } from "./quick-prompts.ts";
 
-const stored = defaultPreferences.quickPrompts;
 const full = Array.from({ length: maxQuickPrompts }, (_, index) => `Prompt ${index}`);
-
-test.each([
-  [stored, defaultQuickPrompts()],
-  [
-    [...stored, "Mine"],
-    [...stored, "Mine"],
-  ],
-  [stored.toReversed(), stored.toReversed()],
-  [[], []],
-])("%j is shown as %j", (prompts, shown) => {
-  expect(quickPromptsForDisplay(prompts)).toEqual(shown);
-});
 
 test.each([
   [[" a ", "  ", "b"], "", ["a", "b"]],

@@ -1,0 +1,17 @@
+import { defaultPreferences } from "../../../shared/settings/preferences.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+
+/** The prompts that come with the application, in the language of the interface. */
+export const defaultQuickPrompts = (): readonly string[] => [
+  translate("wb.quickPrompts.defaults.structure"),
+  translate("wb.quickPrompts.defaults.tests"),
+  translate("wb.quickPrompts.defaults.readme"),
+];
+
+/** Who never changed the prompts sees them in their own language. */
+export function quickPromptsForDisplay(stored: readonly string[]): readonly string[] {
+  const { quickPrompts } = defaultPreferences;
+  const isUntouched =
+    stored.length === quickPrompts.length && stored.every((text, index) => text === quickPrompts[index]);
+  return isUntouched ? defaultQuickPrompts() : stored;
+}

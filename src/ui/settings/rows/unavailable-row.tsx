@@ -1,0 +1,17 @@
+import { Pill } from "../../base/controls/marks.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
+import type { SettingsEntry } from "../settings-page.ts";
+import { ActionRow } from "./action-row.tsx";
+
+/** With a reason, the entry keeps its words and says why it has no control on this system. */
+export const unlessUnavailable = (reason: string | undefined, entry: SettingsEntry): SettingsEntry =>
+  reason === undefined
+    ? entry
+    : { ...entry, isSelfTitled: true, node: <UnavailableRow title={entry.title} reason={reason} /> };
+
+function UnavailableRow({ title, reason }: { readonly title: string; readonly reason: string }) {
+  const { t } = useLocale();
+  return (
+    <ActionRow title={title} description={reason} action={<Pill>{t("settings.unavailable.label")}</Pill>} />
+  );
+}
