@@ -24,13 +24,19 @@ export class ComparableLines {
     this.lines = lines;
   }
 
-  /** The places where the wanted lines stand one below the other, at the strictest level that has any. */
-  find(wanted: readonly string[], accept: (start: number) => boolean = () => true): FoundLines | undefined {
+  /**
+   * The places where the wanted lines stand one below the other, at the strictest level that has any.
+   * `alternatives` are other readings of single lines. They are tried before any indentation is shifted.
+   */
+  find(wanted: readonly string[], accept: (start: number) => boolean = () => true, alternatives: readonly (string | undefined)[] = []): FoundLines | undefined {
     for (const [level, normalize] of levels.entries()) {
       this.forms[level] ??= this.lines.map(normalize);
       const form = this.forms[level];
       const sought = wanted.map(normalize);
-      const starts = findSequence(form, sought).filter(accept);
+      let starts = findSequence(form, sought).filter(accept);
+      if (level === 1 && starts.length === 0) {
+        starts = findSequence(form, sought, alternatives.map((line) => line?.trimEnd())).filter(accept);
+      }
       if (level < 2 && starts.length > 0) return { starts, indentAt: () => (line) => line };
       const indents = new Map(starts.map((start) => [start, this.indentation(wanted, start)]));
       const consistent = starts.filter((start) => indents.get(start));
@@ -42,14 +48,20 @@ export class ComparableLines {
   }
 
   private indentation(wanted: readonly string[], start: number) {
-    return indentationChange(wanted, this.lines.slice(start, start + wanted.length));
+    const real = this.lines.slice(start, start + wanted.length);
+    // A shift by an odd number of blanks means that marks were left out, and then new lines need another shift.
+    const first = wanted.findIndex((line) => line.trim());
+    const [written, found] = [indentOf(wanted[first] ?? ""), indentOf(real[first] ?? "")];
+    const isOddShift = !`${written}${found}`.includes("\t") && (written.length + found.length) % 2 === 1;
+    return isOddShift ? undefined : indentationChange(wanted, real);
   }
 }
 
-function findSequence(lines: readonly string[], sought: readonly string[]): readonly number[] {
+function findSequence(lines: readonly string[], sought: readonly string[], alternatives: readonly (string | undefined)[] = []): readonly number[] {
   const starts: number[] = [];
   for (let start = 0; start + sought.length <= lines.length; start++) {
-    if (sought.every((line, index) => lines[start + index] === line)) starts.push(start);
+    const fits = (line: string, index: number) => lines[start + index] === line || lines[start + index] === alternatives[index];
+    if (sought.every(fits)) starts.push(start);
   }
   return starts;
 }

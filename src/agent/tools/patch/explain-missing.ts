@@ -65,15 +65,19 @@ function nearestStart(lines: readonly string[], wanted: readonly string[]): numb
 function mostSimilarStart(lines: readonly string[], wanted: readonly string[]): number | undefined {
   if (lines.length > maxComparedLines) return undefined;
   const sought = wanted.reduce((a, b) => (b.trim().length > a.trim().length ? b : a), "");
-  const words = wordsOf(sought);
   let best = { index: -1, share: 0.5 };
   for (const [index, line] of lines.entries()) {
-    const own = wordsOf(line);
-    const common = [...own].filter((word) => words.has(word)).length;
-    const share = (2 * common) / (own.size + words.size || 1);
+    const share = wordLikeness(line, sought);
     if (share > best.share) best = { index, share };
   }
   return best.index < 0 ? undefined : Math.max(0, best.index - wanted.indexOf(sought));
+}
+
+/** The share of words that two lines have in common, from 0 to 1. */
+export function wordLikeness(one: string, other: string): number {
+  const [first, second] = [wordsOf(one), wordsOf(other)];
+  const common = [...first].filter((word) => second.has(word)).length;
+  return (2 * common) / (first.size + second.size || 1);
 }
 
 const wordsOf = (line: string) => new Set(line.slice(0, 1_000).match(/\w+/g));

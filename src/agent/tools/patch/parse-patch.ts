@@ -23,6 +23,8 @@ export interface Hunk {
 export interface HunkLine {
   readonly kind: "context" | "remove" | "add";
   readonly text: string;
+  /** For context that begins with a blank: the whole line, in case that blank is indentation and no mark. */
+  readonly unshortened?: string;
 }
 
 /** What is wrong with a patch is told with the number of its line, for the model to mend it. */
@@ -64,11 +66,22 @@ function parseSection({ action, path }: PatchHeader, body: readonly PatchLine[])
     if (first) fail(first, `"*** Delete File: ${path}" takes no further lines`);
     return { kind: "delete", path };
   }
-  if (action === "Add") return { kind: "add", path, lines: body.map(addedLine) };
+  if (action === "Add") return { kind: "add", path, lines: withoutDiffHeader(body, path).map(addedLine) };
   const moveTo = headerIn(first)?.path;
-  const hunks = parseHunks(moveTo ? body.slice(1) : body);
+  const hunks = parseHunks(withoutDiffHeader(moveTo ? body.slice(1) : body, moveTo ?? path));
   if (hunks.length === 0 && !moveTo) throw new Error(`The patch changes nothing in ${path}.`);
   return { kind: "update", path, hunks, ...(moveTo && { moveTo }) };
+}
+
+/** Models that know git repeat the file's name in its way: "--- a/f" and "+++ b/f", perhaps below "diff --git". */
+function withoutDiffHeader(body: readonly PatchLine[], path: string): readonly PatchLine[] {
+  const start = body.findIndex(({ text }) => !/^(?:diff --git|index|new file mode) /.test(text));
+  const name = path.split(/[\\/]/).at(-1) ?? "";
+  const [before, after] = [body[start]?.text, body[start + 1]?.text];
+  const isHeader = before?.startsWith("--- ") && after?.startsWith("+++ ") && after.includes(name);
+  if (!isHeader) return body;
+  const isWholeFile = body[start + 2]?.text.startsWith("@@ -0,0 ");
+  return body.slice(start + (isWholeFile ? 3 : 2));
 }
 
 function addedLine(line: PatchLine): string {
@@ -106,7 +119,7 @@ function parseHunks(body: readonly PatchLine[]): readonly Hunk[] {
 function parseHunkLine(text: string): HunkLine {
   if (text.startsWith("+")) return { kind: "add", text: text.slice(1) };
   if (text.startsWith("-")) return { kind: "remove", text: text.slice(1) };
-  return { kind: "context", text: text.startsWith(" ") ? text.slice(1) : text };
+  return { kind: "context", ...(text.startsWith(" ") ? { text: text.slice(1), unshortened: text } : { text }) };
 }
 
 /** Blank lines before the next file's header only separate the two. */

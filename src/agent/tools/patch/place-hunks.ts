@@ -1,3 +1,4 @@
+import { wordLikeness } from "./explain-missing.ts";
 import { ComparableLines } from "./compare-lines.ts";
 import { explainMissing } from "./explain-missing.ts";
 import type { Hunk, HunkLine } from "./parse-patch.ts";
@@ -40,7 +41,7 @@ function optionsFor(file: ComparableLines, hunk: Hunk): readonly PlacedHunk[] | 
   const accept = (start: number) =>
     (hunk.anchors.length === 0 || anchors.some((anchor) => anchor <= start)) &&
     (!hunk.isAtEnd || start + wanted.length === file.lines.length);
-  const found = file.find(wanted, accept) ?? (hunk.isAtEnd ? file.find(wanted) : undefined);
+  const found = findOld(file, hunk.lines, accept) ?? (hunk.isAtEnd ? findOld(file, hunk.lines) : undefined);
   if (found) {
     const starts = hunk.anchors.length > 0 ? firstBelowEach(anchors, found.starts) : found.starts;
     return starts.map((start) => ({ start, lines: hunk.lines, indent: found.indentAt(start) }));
@@ -50,6 +51,11 @@ function optionsFor(file: ComparableLines, hunk: Hunk): readonly PlacedHunk[] | 
 
 const oldLines = (lines: readonly HunkLine[]) =>
   lines.filter((line) => line.kind !== "add").map((line) => line.text);
+
+function findOld(file: ComparableLines, lines: readonly HunkLine[], accept?: (start: number) => boolean) {
+  const old = lines.filter((line) => line.kind !== "add");
+  return file.find(oldLines(old), accept, old.map((line) => line.unshortened));
+}
 
 /** Lines that match the last anchor and stand below matches of those before it. */
 function findAnchors(lines: readonly string[], anchors: readonly string[]): readonly number[] | string {
@@ -116,14 +122,26 @@ function placeWithChangedEdge(
   for (const cut of cuts.slice(1)) {
     const lines = hunk.lines.slice(cut.head, hunk.lines.length - cut.tail);
     if (!isDistinctive(lines)) continue;
-    const found = file.find(oldLines(lines), accept);
+    const found = findOld(file, lines, accept);
     const [start, ...others] = found?.starts ?? [];
     if (!found || start === undefined) continue;
-    if (others.length > 0) return undefined;
+    if (others.length > 0 || !isEditedInPlace(file.lines, oldLines(hunk.lines), start - cut.head)) return undefined;
     const note = `the lines around line ${start + 1} had changed; check the result`;
     return [{ start, lines, indent: found.indentAt(start), note }];
   }
   return undefined;
+}
+
+/**
+ * Whether each line that differs was edited where it stands. A line that has no likeness there was left out or
+ * made up, and one that stands elsewhere in the file names another place.
+ */
+function isEditedInPlace(file: readonly string[], wanted: readonly string[], start: number): boolean {
+  return wanted.every((line, index) => {
+    const [written, real] = [line.trim(), file[start + index]?.trim()];
+    if (written === real) return true;
+    return real !== undefined && wordLikeness(written, real) >= 0.5 && !file.some((other) => other.trim() === written);
+  });
 }
 
 /** A lone "return" says nothing about its place. */
