@@ -92,6 +92,8 @@ export interface CompactionRequest {
   readonly mode: "auto" | "overflow_recovery";
   readonly budget: { readonly request: { readonly inputTokens: number; readonly triggerTokens: number } };
   readonly messages: readonly HistoryMessage[];
+  /** Those of them that the turn works on: the one that began it, and what people said since. */
+  readonly instructions: readonly HistoryMessage[];
   readonly abortSignal: AbortSignal;
 }
 

@@ -7,14 +7,24 @@ import {
   type TextBlock,
   textOf,
 } from "./history.ts";
+import type { ProviderFields } from "./model-answer.ts";
 import { takingPauses } from "./pause.ts";
 import type { AgentTool } from "./tool.ts";
+
+/** What a provider sent with a tool call and wants back within the same turn. The history does not hold it. */
+export interface Echo {
+  readonly ofMessage: ProviderFields;
+  readonly ofCall?: ProviderFields | undefined;
+}
 
 /**
  * Writes the bodies of an agent's requests. Messages come last and are written one by one, so that each
  * request begins with the same bytes as the one before: providers read that part from their cache.
  */
-export function chatRequestWriter(agent: Pick<AgentSetup, "connection" | "tools" | "systemPrompt">) {
+export function chatRequestWriter(
+  agent: Pick<AgentSetup, "connection" | "tools" | "systemPrompt">,
+  echoes: ReadonlyMap<string, Echo> = new Map(),
+) {
   const head = requestHead(agent);
   const written = new WeakMap<HistoryMessage, string>();
   return async (messages: readonly HistoryMessage[]): Promise<string> => {
@@ -23,7 +33,7 @@ export function chatRequestWriter(agent: Pick<AgentSetup, "connection" | "tools"
     for (const message of messages) {
       let part = written.get(message);
       if (part === undefined) {
-        part = chatMessages(message).map(writeJson).join(",");
+        part = chatMessages(message, echoes).map(writeJson).join(",");
         written.set(message, part);
         await pause();
       }
@@ -61,9 +71,9 @@ function chatTool({ name, description, inputSchema }: AgentTool) {
 }
 
 /** Depends on the message alone: what follows it later must not change how it was written. */
-function chatMessages(message: HistoryMessage): object[] {
+function chatMessages(message: HistoryMessage, echoes: ReadonlyMap<string, Echo>): object[] {
   if (typeof message.content === "string") return [{ role: message.role, content: message.content }];
-  if (message.role === "assistant") return [assistantMessage(message)];
+  if (message.role === "assistant") return [assistantMessage(message, echoes)];
   const results = blocksOf(message, "tool_result").map((result) => ({
     role: "tool",
     tool_call_id: result.tool_use_id,
@@ -73,13 +83,15 @@ function chatMessages(message: HistoryMessage): object[] {
   return parts.length === 0 ? results : [...results, { role: "user", content: parts }];
 }
 
-function assistantMessage(message: HistoryMessage): object {
+function assistantMessage(message: HistoryMessage, echoes: ReadonlyMap<string, Echo>): object {
   const calls = blocksOf(message, "tool_use").map((call) => ({
+    ...echoes.get(call.id)?.ofCall,
     id: call.id,
     type: "function",
     function: { name: call.name, arguments: writeJson(call.input) },
   }));
   return {
+    ...(calls[0] && echoes.get(calls[0].id)?.ofMessage),
     role: "assistant",
     content: textOf(message) || null,
     tool_calls: calls.length === 0 ? undefined : calls,

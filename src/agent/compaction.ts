@@ -8,7 +8,7 @@ import type { Turn } from "./turn.ts";
 const triggerShare = 0.8;
 
 /** Has the history shortened before it outgrows the model, and once for a request that already has. */
-export function compaction(turn: Turn) {
+export function compaction(turn: Turn, instructions: readonly HistoryMessage[]) {
   const { agent, conversation } = turn;
   const triggerTokens = Math.floor(
     (agent.connection.contextTokens ?? Number.POSITIVE_INFINITY) * triggerShare,
@@ -18,7 +18,7 @@ export function compaction(turn: Turn) {
   async function compact(mode: CompactionRequest["mode"]): Promise<boolean> {
     const before = conversation.messages;
     const budget = { request: { inputTokens: conversation.estimatedSize, triggerTokens } };
-    const request = { mode, budget, messages: before, abortSignal: turn.signal };
+    const request = { mode, budget, messages: before, instructions, abortSignal: turn.signal };
     const messages = (await callHook(turn, () => agent.compact?.(request)))?.messages;
     if (!messages || isSame(messages, before)) return false;
     await conversation.replace(messages);

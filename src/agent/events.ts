@@ -68,5 +68,5 @@ export interface NoticeEvent {
   readonly message: string;
   /** "status" is for the log, not for the person. */
   readonly displayRole?: "status";
-  readonly reason: "output_limit" | "content_filter" | "hook_failed";
+  readonly reason: "output_limit" | "content_filter" | "empty_answer" | "hook_failed";
 }

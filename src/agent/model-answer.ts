@@ -5,7 +5,11 @@ export interface RequestedCall {
   name: string;
   /** JSON text, as the model wrote it. */
   arguments: string;
+  /** What else the provider sent with the call, such as a signature. It wants that back. */
+  providerFields?: ProviderFields;
 }
+
+export type ProviderFields = Readonly<Record<string, unknown>>;
 
 export interface TokenCounts {
   /** Includes what the provider read from its cache. */
@@ -29,7 +33,14 @@ export class ModelAnswer {
   /** The model that answered, as the gateway names it. */
   modelId?: string;
   isClosed = false;
+  /** The reasoning in the provider's own fields. Some refuse the next request unless it comes back. */
+  readonly providerFields: {
+    reasoning?: string;
+    reasoning_content?: string;
+    reasoning_details?: ReasoningDetail[];
+  } = {};
   private readonly callsByIndex = new Map<number, RequestedCall>();
+  private readonly callsById = new Map<string, RequestedCall>();
 
   private readonly listener: AnswerListener;
 
@@ -42,9 +53,11 @@ export class ModelAnswer {
       this.isClosed = true;
       return;
     }
+    if (data.trim() === "" || eventName === "ping") return;
     const chunk = chunkSchema.safeParse(parseJson(data)).data;
     if (!chunk) throw new ModelRequestError(`Not an answer of a model: ${data}`);
-    if (chunk.error || eventName === "error") throw new ModelRequestError(data, saysTooLong(data));
+    if (chunk.error || chunk.object === "error" || eventName === "error")
+      throw new ModelRequestError(data, saysTooLong(data));
     this.modelId ??= chunk.model ?? undefined;
     if (chunk.usage) this.usage = tokenCounts(chunk.usage);
     const choice = chunk.choices?.[0];
@@ -52,11 +65,7 @@ export class ModelAnswer {
     if (choice.finish_reason === "error") throw new ModelRequestError(data);
     // Gateways that can't stream answer with a whole message.
     const delta = choice.delta ?? choice.message;
-    const reasoning = delta?.reasoning_content || delta?.reasoning;
-    if (reasoning) this.listener.onReasoning(reasoning);
-    const text = delta?.content || delta?.refusal;
-    if (text) this.listener.onText(text);
-    for (const piece of delta?.tool_calls ?? []) this.addToCall(piece);
+    if (delta) this.readDelta(delta);
     this.finishReason ||= choice.finish_reason || undefined;
   }
 
@@ -65,38 +74,99 @@ export class ModelAnswer {
     if (!this.isClosed && !this.finishReason) throw new ModelRequestError(brokenOff);
   }
 
-  private addToCall({ index, id, function: piece }: ToolCallPiece): void {
-    // Without an index, an id begins the next call.
-    const position = index ?? (id ? this.toolCalls.length : this.toolCalls.length - 1);
-    let call = this.callsByIndex.get(position);
-    if (!call) {
-      call = { name: "", arguments: "" };
-      this.callsByIndex.set(position, call);
-      this.toolCalls.push(call);
+  private readDelta(delta: Delta): void {
+    const reasoning = delta.reasoning_content || delta.reasoning;
+    if (reasoning) this.listener.onReasoning(reasoning);
+    const { content } = delta;
+    const text =
+      (Array.isArray(content) ? content.map((part) => part.text ?? "").join("") : content) || delta.refusal;
+    if (text) this.listener.onText(text);
+    for (const piece of delta.tool_calls ?? []) this.addToCall(piece);
+
+    const fields = this.providerFields;
+    for (const name of ["reasoning", "reasoning_content"] as const) {
+      if (typeof delta[name] === "string") fields[name] = (fields[name] ?? "") + delta[name];
     }
+    for (const detail of delta.reasoning_details ?? []) {
+      fields.reasoning_details = withDetail(fields.reasoning_details ?? [], detail);
+    }
+  }
+
+  private addToCall(piece: ToolCallPiece): void {
+    const { index, id, type: _, function: called, ...providerFields } = piece;
+    const call = this.findCall(piece) ?? this.beginCall();
+    if (typeof index === "number") this.callsByIndex.set(index, call);
+    if (id) this.callsById.set(id, call);
     // Some gateways repeat the whole name with each piece.
-    if (piece?.name && piece.name !== call.name) call.name += piece.name;
-    call.arguments += piece?.arguments ?? "";
+    if (called?.name && called.name !== call.name) call.name += called.name;
+    const given = called?.arguments ?? "";
+    const text = typeof given === "string" ? given : JSON.stringify(given);
+    // Some send an empty object ahead of the real arguments.
+    call.arguments = call.arguments === "{}" && text.trim() ? text : call.arguments + text;
+    if (Object.keys(providerFields).length > 0)
+      call.providerFields = { ...call.providerFields, ...providerFields };
+  }
+
+  /** A new id with a name begins a call. Any other piece continues one: by its index, its id, or the latest. */
+  private findCall({ index, id, function: called }: ToolCallPiece): RequestedCall | undefined {
+    const known = id ? this.callsById.get(id) : undefined;
+    if (id && !known && called?.name) return undefined;
+    if (typeof index !== "number") return known ?? this.toolCalls.at(-1);
+    // Some gateways give all calls one id, others all calls one index.
+    const atIndex = this.callsByIndex.get(index);
+    if (!atIndex) return called?.name ? undefined : known;
+    const isIdShared =
+      known && [...this.callsByIndex].some(([other, call]) => other !== index && call === known);
+    return known && !isIdShared ? known : atIndex;
+  }
+
+  private beginCall(): RequestedCall {
+    const call = { name: "", arguments: "" };
+    this.toolCalls.push(call);
+    return call;
   }
 }
 
+/** The text of a detail arrives in pieces, and its signature after them. */
+function withDetail(details: readonly ReasoningDetail[], detail: ReasoningDetail): ReasoningDetail[] {
+  const last = details.at(-1);
+  const field =
+    detail.type === "reasoning.text" ? "text" : detail.type === "reasoning.summary" ? "summary" : undefined;
+  if (!field || !last || last.type !== detail.type || last.index !== detail.index)
+    return [...details, detail];
+  const given = Object.fromEntries(
+    Object.entries(detail).filter(([, value]) => value !== null && value !== ""),
+  );
+  return details.with(-1, { ...last, ...given, [field]: `${last[field] ?? ""}${detail[field] ?? ""}` });
+}
+
+type ReasoningDetail = Readonly<Record<string, unknown>>;
+
 const deltaSchema = z.object({
-  content: z.string().nullish(),
+  content: z.union([z.string(), z.array(z.object({ text: z.string().nullish() }))]).nullish(),
   refusal: z.string().nullish(),
   reasoning_content: z.string().nullish(),
   reasoning: z.string().nullish(),
+  reasoning_details: z.array(z.looseObject({})).nullish().catch(undefined),
   tool_calls: z
     .array(
-      z.object({
+      z.looseObject({
         index: z.number().nullish(),
         id: z.string().nullish(),
-        function: z.object({ name: z.string().nullish(), arguments: z.string().nullish() }).nullish(),
+        function: z
+          .object({
+            name: z.string().nullish(),
+            arguments: z.union([z.string(), z.looseObject({})]).nullish(),
+          })
+          .nullish(),
       }),
     )
     .nullish(),
 });
 
-type ToolCallPiece = NonNullable<z.infer<typeof deltaSchema>["tool_calls"]>[number];
+type Delta = z.infer<typeof deltaSchema>;
+
+type ToolCallPiece = NonNullable<Delta["tool_calls"]>[number];
 
 const usageSchema = z.object({
   prompt_tokens: z.number(),
@@ -106,6 +176,7 @@ const usageSchema = z.object({
 
 const chunkSchema = z.object({
   error: z.unknown().optional(),
+  object: z.unknown().optional(),
   model: z.string().nullish(),
   usage: usageSchema.nullish().catch(undefined),
   choices: z

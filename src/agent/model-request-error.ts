@@ -14,9 +14,17 @@ export class ModelRequestError extends Error {
   }
 }
 
-/** Each provider has its own words for it. */
+/** Each provider has its own words for it. A match cuts the history for good, so each wording names the input. */
+const overflowWordings = [
+  /context[ _-]?(?:length|window|size|limit)|model.s context/i,
+  /\b(?:prompt|input|conversation|request)(?: is| was)? too (?:long|large)/i,
+  /too many (?:total |input |text )*tokens(?!,| per)/i,
+  /(?:input|prompt)[^\n]{0,80}exceeds?[^\n]{0,40}(?:maximum|limit)[^\n]{0,40}tokens/i,
+  /maximum (?:prompt|input) length|exceeded model token limit|reduce the length of the messages/i,
+];
+
 export const saysTooLong = (text: string) =>
-  /\bcontext|maximum[^\n]*tokens|too long|too many tokens/i.test(text);
+  !/rate[ _-]?limit|per min/i.test(text) && overflowWordings.some((wording) => wording.test(text));
 
 /** Platforms report a lost connection as a TypeError whose cause says more. */
 export function describeNetworkFailure(error: unknown): string {

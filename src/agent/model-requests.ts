@@ -1,11 +1,12 @@
 import { randomUUID } from "node:crypto";
+import { translate } from "../shared/texts/translate.ts";
 import type { ToolCall } from "./agent.ts";
 import { AnswerEvents } from "./answer-events.ts";
 import { callHook } from "./call-hook.ts";
-import { chatRequestWriter } from "./chat-request.ts";
+import { chatRequestWriter, type Echo } from "./chat-request.ts";
 import { compaction } from "./compaction.ts";
 import type { NoticeEvent } from "./events.ts";
-import type { HistoryBlock } from "./history.ts";
+import type { HistoryBlock, HistoryMessage } from "./history.ts";
 import type { ModelAnswer, RequestedCall, TokenCounts } from "./model-answer.ts";
 import { ModelRequestError } from "./model-request-error.ts";
 import { streamCompletion } from "./stream-completion.ts";
@@ -20,11 +21,16 @@ export interface WantedCall extends ToolCall {
  * The requests of one turn. Each puts the model's answer into the conversation, also what had arrived of
  * one that then failed, and answers the tool calls that the model wants.
  */
-export function modelRequests(turn: Turn): () => Promise<readonly WantedCall[]> {
+export function modelRequests(
+  turn: Turn,
+  instructions: readonly HistoryMessage[],
+): () => Promise<readonly WantedCall[]> {
   const { agent, conversation, signal } = turn;
-  const writeRequest = chatRequestWriter(agent);
+  const echoes = new Map<string, Echo>();
+  const writeRequest = chatRequestWriter(agent, echoes);
   const reportUsage = usageReporter(turn);
-  const { beforeRequest, afterRefusal } = compaction(turn);
+  const { beforeRequest, afterRefusal } = compaction(turn, instructions);
+  let hasActed = false;
 
   async function request(): Promise<readonly WantedCall[]> {
     const { messages, estimatedSize } = conversation;
@@ -39,6 +45,12 @@ export function modelRequests(turn: Turn): () => Promise<readonly WantedCall[]> 
     try {
       answer = await streamCompletion(agent.connection, body, events, signal);
       calls = answer.toolCalls.map(wantedCall);
+      for (const [index, { toolCallId }] of calls.entries()) {
+        echoes.set(toolCallId, {
+          ofMessage: answer.providerFields,
+          ofCall: answer.toolCalls[index]?.providerFields,
+        });
+      }
     } finally {
       events.end();
       const blocks: HistoryBlock[] = [...events.texts, ...calls.map(toolUse)];
@@ -51,6 +63,13 @@ export function modelRequests(turn: Turn): () => Promise<readonly WantedCall[]> 
     }
     const cut = calls.length === 0 ? noticeOfCut(answer.finishReason) : undefined;
     if (cut) turn.emit(cut);
+    else if (calls.length === 0 && events.texts.length === 0) {
+      // After its tool calls a model may have nothing left to say; the work is done then.
+      const message = translate("core.engine.errors.emptyAnswer");
+      if (!hasActed) throw new ModelRequestError(message);
+      turn.emit({ type: "notice", message, reason: "empty_answer" });
+    }
+    hasActed = true;
     return calls;
   }
 

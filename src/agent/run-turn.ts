@@ -12,7 +12,8 @@ export async function runTurn(turn: Turn): Promise<boolean> {
   const { conversation, maxRequests = Number.POSITIVE_INFINITY } = turn;
   // Any number of calls may run side by side, and each listens.
   setMaxListeners(0, turn.signal);
-  const askModel = modelRequests(turn);
+  const instructions = conversation.messages.slice(-1);
+  const askModel = modelRequests(turn, instructions);
   for (let request = 1; ; request++) {
     const calls = await askModel();
     if (request >= maxRequests) return calls.length === 0;
@@ -20,6 +21,7 @@ export async function runTurn(turn: Turn): Promise<boolean> {
     const isLastWord = calls.length === 0;
     const steering = turn.takeSteering(isLastWord);
     if (isLastWord && steering.length === 0) return true;
+    instructions.push(...steering);
     await conversation.append(...steering);
     if (request + 1 === maxRequests) await conversation.append(userMessage(lastRequest));
   }

@@ -76,3 +76,77 @@ test.each([
 ])("the failure tells what came: %s", async (_name, response, message) => {
   await expect(readAnswer(response)).rejects.toThrow(message);
 });
+
+const named = (name: string, args: unknown) => ({ function: { name, arguments: args } });
+const more = (args: string) => ({ function: { arguments: args } });
+
+test.each<[string, object[], string[]]>([
+  [
+    "one index for two calls",
+    [
+      { index: 0, id: "a", ...named("x", "{}") },
+      { index: 0, id: "b", ...named("y", "{") },
+      { index: 0, ...more("}") },
+    ],
+    ["x{}", "y{}"],
+  ],
+  [
+    "one id for two calls",
+    [
+      { index: 0, id: "a", ...named("x", "{") },
+      { index: 1, id: "a", ...named("y", "{}") },
+      { index: 0, id: "a", ...more("}") },
+    ],
+    ["x{}", "y{}"],
+  ],
+  [
+    "a repeated id without an index",
+    [
+      { id: "a", ...named("x", "{") },
+      { id: "a", ...more("}") },
+    ],
+    ["x{}"],
+  ],
+  [
+    "a new id with each piece",
+    [
+      { index: 0, id: "a", ...named("x", "{") },
+      { index: 0, id: "b", ...more("}") },
+    ],
+    ["x{}"],
+  ],
+  ["an index only at first", [{ index: 1, id: "a", ...named("x", "{") }, more("}")], ["x{}"]],
+  ["arguments as an object", [{ id: "a", ...named("x", { a: 1 }) }], ['x{"a":1}']],
+  ["an empty object first", [{ id: "a", ...named("x", "{}") }, more('{"a"'), more(":1}")], ['x{"a":1}']],
+])("tool calls are put together despite %s", async (_name, pieces, expected) => {
+  const { toolCalls } = await readAnswer(stream(...pieces.map(callPiece), "[DONE]"));
+  expect(toolCalls.map((call) => call.name + call.arguments)).toEqual(expected);
+});
+
+test("empty events and pings are skipped, and content may be a list", async () => {
+  const text = piece({ content: [{ type: "text", text: "Hello" }] }, "stop");
+  expect((await readAnswer(new Response(`data:\n\nevent: ping\ndata: ping\n\ndata: ${text}\n\n`))).text).toBe(
+    "Hello",
+  );
+});
+
+test("an error in the place of a chunk fails the answer", async () => {
+  await expect(readAnswer(stream('{"object":"error","message":"No capacity"}', "[DONE]"))).rejects.toThrow(
+    "No capacity",
+  );
+});
+
+test.each([
+  ["This model's maximum context length is 8192 tokens", true],
+  ['{"code":"context_length_exceeded"}', true],
+  ["prompt is too long: 210000 tokens > 200000 maximum", true],
+  ["The input token count (1200000) exceeds the maximum number of tokens allowed (1048576)", true],
+  ["Input is too long for requested model.", true],
+  ["the request exceeds the available context size", true],
+  ["context deadline exceeded", false],
+  ["The request took too long", false],
+  ["Invalid 'tools[0].name': string too long", false],
+  ["Too many tokens, please wait before trying again.", false],
+])("%s is an overflow: %s", async (message, isTooLong) => {
+  await expect(readAnswer(new Response(message, { status: 400 }))).rejects.toMatchObject({ isTooLong });
+});

@@ -23,6 +23,22 @@ export function truncateCommandOutput(text: string): string {
   return clean.length <= maxHead + maxTail ? clean : joinEnds(clean, clean, clean.length);
 }
 
+/** The outputs of one call's commands. Together they hold at most twice what a single command may write. */
+export function joinCommandOutputs(outputs: readonly string[]): string {
+  // Short outputs leave their unused room to the long ones.
+  let room = 2 * (maxHead + maxTail);
+  let limit = room;
+  const lengths = outputs.map(({ length }) => length).sort((a, b) => a - b);
+  for (const [index, length] of lengths.entries()) {
+    limit = Math.floor(room / (lengths.length - index));
+    if (length > limit) break;
+    room -= length;
+  }
+  const cut = (output: string) =>
+    output.length > limit ? joinEnds(output, output, output.length, limit) : output;
+  return outputs.filter(Boolean).map(cut).join("\n\n");
+}
+
 /** Collects a command's output without growing: the middle of a long one is forgotten. */
 export class CommandOutput {
   private head: Buffer[] = [];
@@ -73,9 +89,10 @@ const maxKept = 128 * 1024;
 const decode = (bytes: Buffer) =>
   new TextDecoder().decode(bytes, { stream: true }).replace(/^\ufffd{1,3}/, "");
 
-function joinEnds(head: string, tail: string, total: number): string {
-  const start = firstPart(head, maxHead).replace(/\n[^\n]*$/, "");
-  const end = lastPart(tail, maxTail).replace(/^[^\n]*\n/, "");
+function joinEnds(head: string, tail: string, total: number, limit = maxHead + maxTail): string {
+  const headLength = Math.floor((limit * maxHead) / (maxHead + maxTail));
+  const start = firstPart(head, headLength).replace(/\n[^\n]*$/, "");
+  const end = lastPart(tail, limit - headLength).replace(/^[^\n]*\n/, "");
   const left = Math.max(0, total - start.length - end.length);
   return `${start}\n\n[… about ${left} characters left out …]\n\n${end}`.trimEnd();
 }

@@ -69,3 +69,9 @@ test("a new file is created with its folders", async () => {
   await editorExecutor({ path: "b/c.txt", new_text: "é\n" }, folder);
   expect(await readFile(join(folder, "b/c.txt"), "utf8")).toBe("é\n");
 });
+
+test.each(["a.txt", "new.txt"])("a call with every field filled writes %s as a whole", async (path) => {
+  const folder = await folderWith({ "a.txt": "old\n" });
+  await editorExecutor({ path, old_text: "", insert_line: 0, overwrite: true, new_text: "new\n" }, folder);
+  expect(await readFile(join(folder, path), "utf8")).toBe("new\n");
+});

@@ -29,14 +29,19 @@ export type EditorInput = z.infer<typeof editorInput>;
 export function editorExecutor(input: EditorInput, cwd: string, options: EditOptions = {}): Promise<string> {
   const { path, new_text: newText } = input;
   return editFiles(cwd, options, async (edits) => {
-    if (!input.old_text && input.insert_line === undefined) {
-      const isThere = await edits.exists(path);
+    const isThere = await edits.exists(path);
+    // Models fill every field: with overwrite, or for a new file, an insert_line of 0 is only its empty value.
+    const isWholeFile =
+      input.insert_line === undefined || (input.insert_line === 0 && (input.overwrite || !isThere));
+    if (!input.old_text && isWholeFile) {
       if (isThere && !input.overwrite) {
         throw new Error(`${path} exists already. Give old_text to change a part of it, or set overwrite.`);
       }
       await edits.write(path, newText);
       return `${isThere ? "Replaced" : "Created"} ${path} (${countOf(splitLines(newText).length, "line")})`;
     }
+    if (!input.old_text && input.overwrite)
+      throw new Error("Give either insert_line or overwrite, not both.");
     const text = await edits.read(path);
     const changed = input.old_text
       ? replaceText(text, input.old_text, newText, input.replace_all ?? false)

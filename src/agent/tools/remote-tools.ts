@@ -4,7 +4,7 @@ import { isRecord } from "../../shared/is-record.ts";
 import { commandsOfInput } from "../../shared/threads/command-lines.ts";
 import { pathsToRead, withQueries } from "../../shared/threads/tool-input.ts";
 import type { AgentTool } from "../tool.ts";
-import { CommandExitError } from "./command-output.ts";
+import { CommandExitError, joinCommandOutputs } from "./command-output.ts";
 import { defineTool } from "./define-tool.ts";
 import { joinAnswers } from "./join-answers.ts";
 import { readInput } from "./read-files.ts";
@@ -85,10 +85,10 @@ export function remoteCommandsTool(cwd: string, bash: ToolExecutors["bash"]): Ag
         } catch (error) {
           if (!(error instanceof CommandExitError)) throw error;
           add(commandLine, error.output);
-          throw new CommandExitError(error.code, answers.join("\n\n"));
+          throw new CommandExitError(error.code, joinCommandOutputs(answers));
         }
       }
-      return answers.join("\n\n") || "(no output)";
+      return joinCommandOutputs(answers) || "(no output)";
     },
   });
 }

@@ -1,3 +1,4 @@
+import { spawn } from "node:child_process";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -114,4 +115,34 @@ test("a server that ends is reported with the next command", async () => {
   const started = String(await run({ commands: ["echo up; sleep 2; echo down"], background: true }));
   expect(started).toContain("up\n\n[Running in the background.");
   expect(await run("sleep 1.5")).toContain("has ended, after it wrote:]\ndown");
+});
+
+test("twenty loud commands share one limit, and a short output among them stays whole", async () => {
+  const { run } = await commandTool();
+  const answer = String(await run({ commands: [...Array(20).fill("seq 100000"), "seq 3"] }));
+  expect(answer.length).toBeLessThan(62_000);
+  expect(answer.match(/^100000$/gm)).toHaveLength(20);
+  expect(answer.endsWith("$ seq 3\n1\n2\n3")).toBe(true);
+});
+
+test("a process without the environment of its command still ends with a stopped run", async () => {
+  const { run } = await commandTool();
+  const stop = new AbortController();
+  const id = Number(await run("env -i sleep 60 >/dev/null 2>&1 & echo $!", stop.signal));
+  expect(isProcessAlive(id)).toBe(true);
+  stop.abort();
+  await expect.poll(() => isProcessAlive(id)).toBe(false);
+});
+
+test("commands end when the application is killed", async () => {
+  const cwd = await folderWith({});
+  const command = "env -i sleep 60 & plain=$!; setsid sleep 60 & echo $plain $! > ids; wait";
+  const script = `import { ShellProcess } from ${JSON.stringify(join(import.meta.dirname, "shell-process.ts"))};
+    new ShellProcess(${JSON.stringify(command)}, { cwd: ${JSON.stringify(cwd)}, platform: "linux", env: process.env });`;
+  const application = spawn(process.execPath, ["--import=tsx", "--input-type=module", "-e", script]);
+  const read = () => readFile(join(cwd, "ids"), "utf8").catch(() => "");
+  await expect.poll(read).toMatch(/^\d+ \d+\n$/);
+  const ids = (await read()).trim().split(" ").map(Number);
+  application.kill("SIGKILL");
+  await expect.poll(() => ids.filter(isProcessAlive)).toEqual([]);
 });

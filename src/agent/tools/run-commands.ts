@@ -5,7 +5,7 @@ import { shellCommandSpec } from "../../shared/system/shell-commands.ts";
 import { commandsOfInput } from "../../shared/threads/command-lines.ts";
 import type { AgentTool } from "../tool.ts";
 import { BackgroundCommands, type SessionLife } from "./background-commands.ts";
-import { CommandExitError } from "./command-output.ts";
+import { CommandExitError, joinCommandOutputs } from "./command-output.ts";
 import { defineTool } from "./define-tool.ts";
 import { type ShellOptions, ShellProcess } from "./shell-process.ts";
 
@@ -62,7 +62,7 @@ export function runCommandsTool(options: ShellOptions, session?: SessionLife): A
 const systemNames: Readonly<Record<string, string>> = { linux: "Linux", darwin: "macOS", win32: "Windows" };
 
 const withNews = async (answers: readonly string[], background: BackgroundCommands) =>
-  [...answers, await background.news()].filter(Boolean).join("\n\n");
+  joinCommandOutputs([...answers, await background.news()]);
 
 interface CommandEnd {
   readonly code: number;

@@ -4,6 +4,7 @@ import { once } from "node:events";
 import { readdir, readFile } from "node:fs/promises";
 import { constants } from "node:os";
 import { setTimeout as wait } from "node:timers/promises";
+import { endGroupWithUs, isGroupAlive, ownProcessMark } from "../../shared/node/end-with-us.ts";
 import { isProcessAlive } from "../../shared/node/is-process-alive.ts";
 import { endProcessTree } from "../../shared/node/run-child.ts";
 import type { Platform } from "../../shared/system/platform.ts";
@@ -37,7 +38,7 @@ export class ShellProcess {
   readonly closed: Promise<void>;
   isWriting = true;
   lastOutputAt = performance.now();
-  private readonly mark = randomUUID();
+  private readonly mark = `${ownProcessMark}/${randomUUID()}`;
   private readonly child: ChildProcess;
   private readonly onOutput: ShellOptions["onOutput"];
   private bytesSincePause = 0;
@@ -46,6 +47,7 @@ export class ShellProcess {
     this.commandLine = commandLine;
     this.onOutput = options.onOutput;
     this.child = startShell(commandLine, options, this.mark);
+    endGroupWithUs(this.child.pid);
     this.exitCode = once(this.child, "exit").then(
       ([code, signal]) => exitCodeOf(code, signal),
       (error: Error) => {
@@ -94,12 +96,7 @@ export class ShellProcess {
   }
 
   private hasGroup(): boolean {
-    if (process.platform === "win32") return this.isWriting;
-    try {
-      return process.kill(-this.id, 0);
-    } catch {
-      return false;
-    }
+    return process.platform === "win32" ? this.isWriting : isGroupAlive(this.id);
   }
 
   private collect(stream: NodeJS.ReadableStream, chunk: Buffer): void {
@@ -113,20 +110,30 @@ export class ShellProcess {
     setTimeout(() => stream.resume(), pauseMs);
   }
 
-  /** A process may leave its group and its parent (as daemons do), but it keeps its environment. */
+  /** A daemon leaves its group but keeps its environment; "env -i" drops the environment but keeps the group. */
   private async markedProcesses(): Promise<readonly number[]> {
     if (process.platform !== "linux") return [];
+    const hasShellEnded = this.child.exitCode !== null || this.child.signalCode !== null;
+    // Once the shell has ended, a process with its number is a stranger, and so is that one's group.
+    const hasGroup = this.id > 0 && isGroupAlive(this.id) && !(hasShellEnded && isProcessAlive(this.id));
+    const isOurs = async (id: string) =>
+      (await readProcessFile(id, "environ")).includes(this.mark) ||
+      (hasGroup && (await groupOf(id)) === this.id);
     const ids = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
-    const marked = await Promise.all(
-      ids.map((id) =>
-        readFile(`/proc/${id}/environ`, "latin1").then(
-          (environment) => environment.includes(this.mark),
-          () => false,
-        ),
-      ),
-    );
+    const marked = await Promise.all(ids.map(isOurs));
     return ids.filter((_, index) => marked[index]).map(Number);
   }
+}
+
+/** Empty for a process that has just ended, or belongs to another user. */
+const readProcessFile = (id: string, name: string) =>
+  readFile(`/proc/${id}/${name}`, "latin1").catch(() => "");
+
+/** Undefined for a process that has ended. */
+async function groupOf(id: string): Promise<number | undefined> {
+  const status = await readProcessFile(id, "stat");
+  const [state, , group] = status.slice(status.lastIndexOf(")") + 2).split(" ");
+  return group && state !== "Z" ? Number(group) : undefined;
 }
 
 function startShell(commandLine: string, options: ShellOptions, mark: string): ChildProcess {

@@ -28,14 +28,22 @@ export class ComparableLines {
    * The places where the wanted lines stand one below the other, at the strictest level that has any.
    * `alternatives` are other readings of single lines. They are tried before any indentation is shifted.
    */
-  find(wanted: readonly string[], accept: (start: number) => boolean = () => true, alternatives: readonly (string | undefined)[] = []): FoundLines | undefined {
+  find(
+    wanted: readonly string[],
+    accept: (start: number) => boolean = () => true,
+    alternatives: readonly (string | undefined)[] = [],
+  ): FoundLines | undefined {
     for (const [level, normalize] of levels.entries()) {
       this.forms[level] ??= this.lines.map(normalize);
       const form = this.forms[level];
       const sought = wanted.map(normalize);
       let starts = findSequence(form, sought).filter(accept);
       if (level === 1 && starts.length === 0) {
-        starts = findSequence(form, sought, alternatives.map((line) => line?.trimEnd())).filter(accept);
+        starts = findSequence(
+          form,
+          sought,
+          alternatives.map((line) => line?.trimEnd()),
+        ).filter(accept);
       }
       if (level < 2 && starts.length > 0) return { starts, indentAt: () => (line) => line };
       const indents = new Map(starts.map((start) => [start, this.indentation(wanted, start)]));
@@ -57,10 +65,15 @@ export class ComparableLines {
   }
 }
 
-function findSequence(lines: readonly string[], sought: readonly string[], alternatives: readonly (string | undefined)[] = []): readonly number[] {
+function findSequence(
+  lines: readonly string[],
+  sought: readonly string[],
+  alternatives: readonly (string | undefined)[] = [],
+): readonly number[] {
   const starts: number[] = [];
   for (let start = 0; start + sought.length <= lines.length; start++) {
-    const fits = (line: string, index: number) => lines[start + index] === line || lines[start + index] === alternatives[index];
+    const fits = (line: string, index: number) =>
+      lines[start + index] === line || lines[start + index] === alternatives[index];
     if (sought.every(fits)) starts.push(start);
   }
   return starts;

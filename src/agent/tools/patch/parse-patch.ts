@@ -119,7 +119,10 @@ function parseHunks(body: readonly PatchLine[]): readonly Hunk[] {
 function parseHunkLine(text: string): HunkLine {
   if (text.startsWith("+")) return { kind: "add", text: text.slice(1) };
   if (text.startsWith("-")) return { kind: "remove", text: text.slice(1) };
-  return { kind: "context", ...(text.startsWith(" ") ? { text: text.slice(1), unshortened: text } : { text }) };
+  return {
+    kind: "context",
+    ...(text.startsWith(" ") ? { text: text.slice(1), unshortened: text } : { text }),
+  };
 }
 
 /** Blank lines before the next file's header only separate the two. */

@@ -79,8 +79,18 @@ test.each<[string, string, string, string]>([
     `${update("@@", "-one", "+1")}\n${update("@@", "-two", "+2")}\nEOF`,
     "1\n2\n",
   ],
-  ["indented context without its leading blank", "a {\n  one\n  two\n}\n", update("@@", "  one", "+  1.5", "  two"), "a {\n  one\n  1.5\n  two\n}\n"],
-  ["git's names of the file", "one\n", update("--- a/a.txt", "+++ b/a.txt", "@@ -1 +1 @@", "-one", "+1"), "1\n"],
+  [
+    "indented context without its leading blank",
+    "a {\n  one\n  two\n}\n",
+    update("@@", "  one", "+  1.5", "  two"),
+    "a {\n  one\n  1.5\n  two\n}\n",
+  ],
+  [
+    "git's names of the file",
+    "one\n",
+    update("--- a/a.txt", "+++ b/a.txt", "@@ -1 +1 @@", "-one", "+1"),
+    "1\n",
+  ],
   ["context without its leading blank", "one\n\ntwo\n", update("@@", "one", "", "-two", "+2"), "one\n\n2\n"],
 ])("a patch finds its place despite %s", async (_name, content, text, expected) => {
   expect(await patched(content, text)).toBe(expected);
@@ -100,9 +110,24 @@ test.each<[string, string, string, RegExp]>([
     update("@@", " one", "-two", "+2"),
     /already reads.*line 1/,
   ],
-  ["the context of another function", "def a():\n  return first_value\ndef b():\n  return other\n", update("@@", " def b():", "-  return first_value", "+  return 0"), /not in the file/],
-  ["a blank line of context left out", "first statement\n\nsecond statement\n", update("@@", " first statement", "+new", " second statement"), /not in the file/],
-  ["an added blank line without its plus", "first statement\nsecond statement\n", update("@@", " first statement", "+one", "", "+two", " second statement"), /not in the file/],
+  [
+    "the context of another function",
+    "def a():\n  return first_value\ndef b():\n  return other\n",
+    update("@@", " def b():", "-  return first_value", "+  return 0"),
+    /not in the file/,
+  ],
+  [
+    "a blank line of context left out",
+    "first statement\n\nsecond statement\n",
+    update("@@", " first statement", "+new", " second statement"),
+    /not in the file/,
+  ],
+  [
+    "an added blank line without its plus",
+    "first statement\nsecond statement\n",
+    update("@@", " first statement", "+one", "", "+two", " second statement"),
+    /not in the file/,
+  ],
   ["an unknown anchor", "one\n", update("@@ class X", "-one", "+1"), /no line "class X"/],
   ["lines above their anchor", "one\ntwo\n", update("@@ two", "-one", "+1"), /stand at line 1.*not below/],
   ["an irregular indentation", "  one\n one\n", update("@@", "-one", "-one", "+two"), /not in the file/],

@@ -1,6 +1,5 @@
-import { wordLikeness } from "./explain-missing.ts";
 import { ComparableLines } from "./compare-lines.ts";
-import { explainMissing } from "./explain-missing.ts";
+import { explainMissing, wordLikeness } from "./explain-missing.ts";
 import type { Hunk, HunkLine } from "./parse-patch.ts";
 
 export interface PlacedHunk {
@@ -54,7 +53,11 @@ const oldLines = (lines: readonly HunkLine[]) =>
 
 function findOld(file: ComparableLines, lines: readonly HunkLine[], accept?: (start: number) => boolean) {
   const old = lines.filter((line) => line.kind !== "add");
-  return file.find(oldLines(old), accept, old.map((line) => line.unshortened));
+  return file.find(
+    oldLines(old),
+    accept,
+    old.map((line) => line.unshortened),
+  );
 }
 
 /** Lines that match the last anchor and stand below matches of those before it. */
@@ -125,7 +128,8 @@ function placeWithChangedEdge(
     const found = findOld(file, lines, accept);
     const [start, ...others] = found?.starts ?? [];
     if (!found || start === undefined) continue;
-    if (others.length > 0 || !isEditedInPlace(file.lines, oldLines(hunk.lines), start - cut.head)) return undefined;
+    if (others.length > 0 || !isEditedInPlace(file.lines, oldLines(hunk.lines), start - cut.head))
+      return undefined;
     const note = `the lines around line ${start + 1} had changed; check the result`;
     return [{ start, lines, indent: found.indentAt(start), note }];
   }
@@ -140,7 +144,11 @@ function isEditedInPlace(file: readonly string[], wanted: readonly string[], sta
   return wanted.every((line, index) => {
     const [written, real] = [line.trim(), file[start + index]?.trim()];
     if (written === real) return true;
-    return real !== undefined && wordLikeness(written, real) >= 0.5 && !file.some((other) => other.trim() === written);
+    return (
+      real !== undefined &&
+      wordLikeness(written, real) >= 0.5 &&
+      !file.some((other) => other.trim() === written)
+    );
   });
 }
 

@@ -1,9 +1,11 @@
 import type { CompactedHistory, CompactionRequest } from "../../../agent/agent.ts";
+import { type HistoryMessage, textOf, userMessage } from "../../../agent/history.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { AgentSession } from "../agent-session.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { stallLimits } from "../requests/stall-watchdog.ts";
+import { retellStandingTexts } from "../sessions/compose-prompt.ts";
 import { estimateTokens } from "./estimate-tokens.ts";
 import { applySummary, contentToText, digestOlder, findCut, toTranscript } from "./shorten-history.ts";
 import { costText, summarize } from "./summarize.ts";
@@ -20,15 +22,32 @@ export async function compactSession(
   if (mode === "auto" && inputTokens < triggerTokens) return undefined;
   if (findCut(messages) === 0) return undefined;
 
-  const { shorter, notice } = await shorten(context, thread, request);
-  // What the agent has been told at the beginning may be gone now.
-  session.isIntroduced = false;
-  session.toldRules.clear();
+  const shortened = await shorten(context, thread, request);
+  const { notice } = shortened;
+  if (shortened.shorter === messages) return undefined;
+  const shorter = await withInstructions(context, thread, session, shortened.shorter, request.instructions);
   thread.change({
     contextTokens: estimateTokens(shorter.map(({ content }) => contentToText(content)).join("\n")),
   });
   thread.addNotice(notice);
   return { messages: shorter };
+}
+
+/** The running message stays word for word, and the standing rules that were cut are told again at once. */
+async function withInstructions(
+  context: EngineContext,
+  thread: LiveThread,
+  session: AgentSession,
+  shorter: readonly HistoryMessage[],
+  instructions: readonly HistoryMessage[],
+): Promise<readonly HistoryMessage[]> {
+  const cutOff = instructions.filter((message) => !shorter.includes(message));
+  const stillTold = instructions.map(textOf).join("\n");
+  const standing = (await retellStandingTexts(context, thread, session)).filter(
+    (text) => !stillTold.includes(text),
+  );
+  const rules = standing.length > 0 ? [userMessage(standing.join("\n\n"))] : [];
+  return shorter.toSpliced(1, 0, ...rules, ...cutOff);
 }
 
 async function shorten(

@@ -108,17 +108,39 @@ test.each([
   ["without one", [{ status: 500, body: {} }], "was shortened without a model", "too long"],
 ])("an agent at work whose conversation outgrows the model goes on, summed up %s", async (...args) => {
   const [, replies, notice, text] = args;
-  const { engine, gateway, request, idle, send, seen } = await openTestEngine({ models: () => [model] });
+  const { engine, gateway, request, idle } = await openTestEngine({ models: () => [model] });
   const step = { toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }] };
   const large = { inputTokens: 5_000, outputTokens: 1 };
-  gateway.answer(step, step, { ...step, usage: large }, ...replies, { text: "Read." }, { text: "Yes." });
+  gateway.answer(step, step, { ...step, usage: large }, ...replies, { text: "Read." });
   const thread = await idle(await engine.startThread(request()));
   expect(linesOf(thread)).toContainEqual(expect.stringContaining(notice));
   expect(linesOf(thread).at(-1)).toBe("assistant Read.");
   expect(thread.summary.stats.requests).toBe(4 + (text === "too long" ? 0 : 1));
   expect(String(gateway.chats.at(-1)?.messages[0]?.content)).toContain(text);
+  expect(gateway.chats.at(-1)?.messages[1]).toEqual(gateway.chats[0]?.messages[0]);
+});
 
-  await send(thread.summary.id, "Well?");
-  await seen(thread.summary.id, (state: ThreadState) => linesOf(state).includes("assistant Yes."));
-  expect(String(gateway.chats.at(-1)?.messages.at(-1)?.content)).toContain(agentRules);
+test("a later message that is cut in mid-run stays word for word, with the standing rules before it", async () => {
+  const { engine, gateway, request, idle, send, seen } = await openTestEngine({ models: () => [model] });
+  const step = {
+    toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }],
+    usage: { inputTokens: 10 },
+  };
+  const large = { ...step, usage: { inputTokens: 5_000 } };
+  gateway.answer({ text: "Hello.", usage: { inputTokens: 10 } }, step, step, large, summary, {
+    text: "Read.",
+  });
+  const { id } = (await idle(await engine.startThread(request()))).summary;
+  await send(id, "Rename every file");
+  await seen(id, (state: ThreadState) => linesOf(state).includes("assistant Read."));
+  expect(
+    gateway.chats
+      .at(-1)
+      ?.messages.slice(0, 3)
+      .map(({ content }) => content),
+  ).toEqual([
+    expect.stringContaining("They said hello."),
+    expect.stringContaining(agentRules),
+    expect.stringContaining("Rename every file"),
+  ]);
 });

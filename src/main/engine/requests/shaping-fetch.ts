@@ -1,5 +1,6 @@
 import type { ModelFetch } from "../../../agent/agent.ts";
 import { isRecord } from "../../../shared/is-record.ts";
+import { createForeignFieldFilter } from "./foreign-fields.ts";
 import type { ModelCooldowns } from "./model-cooldowns.ts";
 import { type RequestShape, shapeRequest } from "./shape-request.ts";
 
@@ -14,6 +15,7 @@ export interface ShapingOptions {
  * the request goes out once more with the one that it was made for.
  */
 export function createShapingFetch(base: ModelFetch, { cooldowns, shape }: ShapingOptions): ModelFetch {
+  const withoutForeignFields = createForeignFieldFilter();
   return async (url, request) => {
     const wanted = shape();
     const body = wanted && callsComputerTools(request.body) ? parse(request.body) : undefined;
@@ -24,8 +26,11 @@ export function createShapingFetch(base: ModelFetch, { cooldowns, shape }: Shapi
       computerModel: cooldowns.available(computerModel?.model) ? computerModel : undefined,
       fastModel: (modelId) => cooldowns.available(fastModel?.(modelId)),
     });
-    if (shaped === body) return base(url, request);
-    const response = await base(url, { ...request, body: JSON.stringify(shaped) });
+    const send = (wantedBody: typeof shaped) => {
+      const sent = withoutForeignFields(wantedBody, body.model);
+      return base(url, sent === body ? request : { ...request, body: JSON.stringify(sent) });
+    };
+    const response = await send(shaped);
     const isOtherModel = typeof shaped.model === "string" && shaped.model !== body.model;
     const isAboutTheModel = !response.ok && response.status !== 401 && response.status !== 402;
     if (!isOtherModel || !isAboutTheModel || request.signal.aborted) return response;
@@ -33,7 +38,7 @@ export function createShapingFetch(base: ModelFetch, { cooldowns, shape }: Shapi
     cooldowns.coolDown(String(shaped.model));
     // What the refused request would still have said doesn't matter.
     response.body?.cancel().catch(() => {});
-    return base(url, { ...request, body: JSON.stringify({ ...shaped, model: body.model }) });
+    return send({ ...shaped, model: body.model });
   };
 }
 

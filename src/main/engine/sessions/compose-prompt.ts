@@ -45,6 +45,20 @@ export async function composePrompt(
   };
 }
 
+/** The introduction and the rules that apply, for a history that has lost them. They count as told from now on. */
+export async function retellStandingTexts(
+  context: EngineContext,
+  thread: LiveThread,
+  session: AgentSession,
+): Promise<readonly string[]> {
+  session.toldRules.clear();
+  const prompt = thread.find("user", thread.run?.itemId)?.text ?? "";
+  const rules = await applicableRules(context, thread, session, { prompt });
+  session.isIntroduced = true;
+  for (const key of rules?.keys ?? []) session.toldRules.add(key);
+  return [...introduce(context), ...(rules?.text ? [rules.text] : [])];
+}
+
 async function mentionedFiles(
   { settings, project }: EngineContext,
   thread: LiveThread,

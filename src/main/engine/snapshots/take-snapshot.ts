@@ -6,6 +6,8 @@ import type { SnapshotStore } from "./snapshot-store.ts";
 
 /** More than this takes longer than anybody waits, and fills the disk. */
 const mostNewBytes = 4 * 1024 ** 3;
+/** Asking for all files at once would block the main process for seconds. */
+const filesAtOnce = 128;
 const batchFiles = 50_000;
 const batchBytes = 512 * 1024 ** 2;
 
@@ -51,7 +53,11 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
 
 async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<void> {
   if (names.length === 0) return;
-  const files = await Promise.all(names.map((name) => look(store.folder, name)));
+  const files: FoundFile[] = [];
+  for (let start = 0; start < names.length; start += filesAtOnce) {
+    const portion = names.slice(start, start + filesAtOnce);
+    files.push(...(await Promise.all(portion.map((name) => look(store.folder, name)))));
+  }
   const size = files.reduce((sum, { status }) => sum + (status?.size ?? 0), 0);
   if (size > mostNewBytes)
     throw new Error(`${Math.round(size / 1024 ** 3)} GB of new files are too much to keep`);
