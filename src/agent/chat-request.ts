@@ -8,7 +8,7 @@ import {
   textOf,
 } from "./history.ts";
 import type { ProviderFields } from "./model-answer.ts";
-import { takingPauses } from "./pause.ts";
+import { takingPauses } from "../shared/node/pause.ts";
 import type { AgentTool } from "./tool.ts";
 
 /** What a provider sent with a tool call and wants back within the same turn. The history does not hold it. */

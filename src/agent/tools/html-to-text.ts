@@ -1,5 +1,5 @@
 import { Parser } from "htmlparser2";
-import { takingPauses } from "../pause.ts";
+import { takingPauses } from "../../shared/node/pause.ts";
 
 const pieceSize = 32 * 1024;
 /** No real page is nested deeper. Each further element would cost more time than the one before. */
