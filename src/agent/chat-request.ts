@@ -1,3 +1,4 @@
+import { takingPauses } from "../shared/node/pause.ts";
 import type { AgentSetup } from "./agent.ts";
 import {
   blocksOf,
@@ -8,7 +9,6 @@ import {
   textOf,
 } from "./history.ts";
 import type { ProviderFields } from "./model-answer.ts";
-import { takingPauses } from "../shared/node/pause.ts";
 import type { AgentTool } from "./tool.ts";
 
 /** What a provider sent with a tool call and wants back within the same turn. The history does not hold it. */

@@ -1,6 +1,6 @@
+import { takingPauses } from "../shared/node/pause.ts";
 import { type HistoryBlock, type HistoryMessage, interruptedCall, mendToolCalls } from "./history.ts";
 import type { LogEntry } from "./history-log.ts";
-import { takingPauses } from "../shared/node/pause.ts";
 
 const charactersPerToken = 3.8;
 const tokensPerImage = 1_500;

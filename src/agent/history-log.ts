@@ -2,8 +2,8 @@ import { constants } from "node:fs";
 import { mkdir, open, readFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { errorCode } from "../shared/errors.ts";
-import type { HistoryMessage } from "./history.ts";
 import { takingPauses } from "../shared/node/pause.ts";
+import type { HistoryMessage } from "./history.ts";
 
 /** A line of a session's file. The kind stands first, so that a line can be passed over unread. */
 export type LogEntry =

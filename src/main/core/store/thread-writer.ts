@@ -2,17 +2,19 @@ import { randomUUID } from "node:crypto";
 import { open, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../../shared/is-record.ts";
+import { takingPauses } from "../../../shared/node/pause.ts";
 import { writeFileAtomic } from "../../../shared/node/write-file.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { applyChange, findChange, type ValueChange } from "../../../shared/value-change.ts";
 
 /** Smaller threads are quickly written as a whole. */
 const largeSize = 256 * 1024;
+const itemsAtOnce = 100;
 
 interface WrittenThread {
   readonly thread: ThreadState;
   readonly revision: string;
-  /** In characters: the file itself, and the changes beside it. */
+  /** The file itself, and the changes beside it. */
   readonly size: number;
   readonly changes: number;
 }
@@ -35,11 +37,15 @@ export class ThreadWriter {
       this.written.set(path, { ...last, thread, changes: last.changes + line.length });
       return;
     }
-    const text = JSON.stringify(thread);
-    const revision = thread.running && text.length > largeSize ? randomUUID().slice(0, 8) : undefined;
-    await writeFileAtomic(path, revision ? `${text.slice(0, -1)},"revision":"${revision}"}` : text);
+    const pieces = await serialize(thread);
+    const size = pieces.reduce((sum, piece) => sum + piece.length, 0);
+    const revision = thread.running && size > largeSize ? randomUUID().slice(0, 8) : undefined;
+    await writeFileAtomic(
+      path,
+      Buffer.concat([...pieces, Buffer.from(revision ? `,"revision":"${revision}"}` : "}")]),
+    );
     if (last) await rm(changesPath(path, last.revision), { force: true });
-    if (revision) this.written.set(path, { thread, revision, size: text.length, changes: 0 });
+    if (revision) this.written.set(path, { thread, revision, size, changes: 0 });
   }
 
   /** Leaves one whole file: somebody else takes it from here. */
@@ -47,6 +53,18 @@ export class ThreadWriter {
     const last = this.written.get(path);
     if (last) await this.write(path, { ...last.thread, running: false });
   }
+}
+
+/** The thread as JSON without its closing brace, written in portions so that a large one blocks nothing. */
+async function serialize({ items, ...rest }: ThreadState): Promise<readonly Buffer[]> {
+  const pause = takingPauses();
+  const pieces = [Buffer.from(`${JSON.stringify(rest).slice(0, -1)},"items":[`)];
+  for (let start = 0; start < items.length; start += itemsAtOnce) {
+    if (start > 0) await pause();
+    const portion = JSON.stringify(items.slice(start, start + itemsAtOnce)).slice(1, -1);
+    pieces.push(Buffer.from(start > 0 ? `,${portion}` : portion));
+  }
+  return [...pieces, Buffer.from("]")];
 }
 
 /** The content of a thread's file with the changes beside it. */

@@ -1,4 +1,3 @@
-import type { Stats } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { writeFileAtomic } from "../../../shared/node/write-file.ts";
@@ -20,16 +19,16 @@ export async function readPermissions(gitDir: string): Promise<Permissions> {
 
 interface FoundFile {
   readonly name: string;
-  readonly status?: Stats;
+  readonly mode: number | undefined;
 }
 
 /** A file that is gone keeps its entry. */
 export async function notePermissions(gitDir: string, files: readonly FoundFile[]): Promise<void> {
   const known = await readPermissions(gitDir);
   const next = new Map(known);
-  for (const { name, status } of files) {
-    if (!status?.isFile()) continue;
-    const permissions = status.mode & 0o777;
+  for (const { name, mode } of files) {
+    if (mode === undefined) continue;
+    const permissions = mode & 0o777;
     if ((permissions & 0o644) === 0o644) next.delete(name);
     else next.set(name, permissions);
   }

@@ -1,5 +1,6 @@
 import { constants, type Stats } from "node:fs";
 import { access, lstat } from "node:fs/promises";
+import { takingPauses } from "../../../shared/node/pause.ts";
 import { toInput, toNames, toPath } from "./file-names.ts";
 import { notePermissions } from "./permissions.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
@@ -33,12 +34,13 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
     // Mostly nothing has changed, and then this is the snapshot.
     store.find(["commit-tree", "-p", "HEAD", ...words, "HEAD^{tree}"]),
   ]);
-  const entries = toNames(status).map((line) => ({ state: line.slice(0, 2), name: line.slice(3) }));
-  const repositories = entries.filter(({ name }) => name.endsWith("/")).map(({ name }) => name.slice(0, -1));
-  const changed = entries.filter(({ state, name }) => state[1] !== " " && !name.endsWith("/"));
+  // Each is two letters of state, a blank and the name.
+  const entries = toNames(status);
+  const repositories = entries.filter((entry) => entry.endsWith("/")).map((entry) => entry.slice(3, -1));
+  const changed = entries.filter((entry) => entry[1] !== " " && !entry.endsWith("/"));
   await takeIn(
     store,
-    changed.map(({ name }) => name),
+    changed.map((entry) => entry.slice(3)),
   );
 
   let id = entries.length === repositories.length ? unchanged : undefined;
@@ -54,11 +56,13 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
 async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<void> {
   if (names.length === 0) return;
   const files: FoundFile[] = [];
+  const pause = takingPauses();
   for (let start = 0; start < names.length; start += filesAtOnce) {
+    await pause();
     const portion = names.slice(start, start + filesAtOnce);
     files.push(...(await Promise.all(portion.map((name) => look(store.folder, name)))));
   }
-  const size = files.reduce((sum, { status }) => sum + (status?.size ?? 0), 0);
+  const size = files.reduce((sum, file) => sum + file.size, 0);
   if (size > mostNewBytes)
     throw new Error(`${Math.round(size / 1024 ** 3)} GB of new files are too much to keep`);
   for (const batch of inBatches(files.filter(({ isReadable }) => isReadable))) {
@@ -77,12 +81,12 @@ function inBatches(files: readonly FoundFile[]): readonly (readonly FoundFile[])
   let bytes = 0;
   for (const file of files) {
     const last = batches.at(-1);
-    bytes += file.status?.size ?? 0;
+    bytes += file.size;
     if (last && last.length < batchFiles && bytes < batchBytes) {
       last.push(file);
     } else {
       batches.push([file]);
-      bytes = file.status?.size ?? 0;
+      bytes = file.size;
     }
   }
   return batches;
@@ -90,7 +94,9 @@ function inBatches(files: readonly FoundFile[]): readonly (readonly FoundFile[])
 
 interface FoundFile {
   readonly name: string;
-  readonly status?: Stats;
+  readonly size: number;
+  /** Undefined for anything but a plain file. */
+  readonly mode: number | undefined;
   /** What can't be read, an agent has not changed either. */
   readonly isReadable: boolean;
 }
@@ -105,7 +111,7 @@ async function look(folder: string, name: string): Promise<FoundFile> {
       () => true,
       () => false,
     ));
-  return { name, status, isReadable };
+  return { name, size: status?.size ?? 0, mode: status?.isFile() ? status.mode : undefined, isReadable };
 }
 
 const readLine = async (store: SnapshotStore, args: readonly string[]): Promise<string> =>
