@@ -8,7 +8,7 @@ import type { WorkbenchState } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./frame.module.css";
 import { PanelResizer, SidebarResizer } from "./resizers.tsx";
-import { useWithShortcut } from "./use-with-shortcut.ts";
+import { useWithShortcut } from "../../base/state/use-with-shortcut.ts";
 
 /** The conversation keeps at least this much beside the browser. */
 const columnBesideBrowser = 420;

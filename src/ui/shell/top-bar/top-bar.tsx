@@ -1,7 +1,7 @@
 import { IconButton } from "../../base/controls/button.tsx";
 import { PlusIcon, SidebarIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
-import { useWithShortcut } from "../frame/use-with-shortcut.ts";
+import { useWithShortcut } from "../../base/state/use-with-shortcut.ts";
 import { showSidebarId } from "../workbench/layout.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import { ComputerUsePill } from "./computer-use-pill.tsx";
