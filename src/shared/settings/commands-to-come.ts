@@ -14,7 +14,6 @@ const commandsToCome = [
   "editor-forward",
   "project-search",
   "file-explorer",
-  "toggle-terminal",
   "open-mcp-settings",
   "open-skills-settings",
   "open-rules-settings",
@@ -24,11 +23,8 @@ const commandsToCome = [
   "capture-screen-region",
   "open-stats",
   "ask-selection",
-  "toggle-panel",
   "show-browser",
   "check-updates",
 ] as const satisfies readonly (ShortcutCommandId | "check-updates")[];
-
-export type BuiltCommandId = Exclude<ShortcutCommandId, (typeof commandsToCome)[number]>;
 
 export const isBuiltCommand = (id: string): boolean => !commandsToCome.some((missing) => missing === id);

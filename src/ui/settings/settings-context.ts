@@ -35,6 +35,7 @@ export interface SettingsContextValue {
   readonly models: readonly Model[];
   readonly account: AccountState;
   refreshAccount(): void;
+  resetLayout(): void;
   openSection(section: SectionId): void;
   toast(tone: "ok" | "warn" | "error", text: string): void;
 }

@@ -17,6 +17,7 @@ export interface SettingsHost {
   /** Something else has changed. */
   settingsChanged(settings: PublicSettings): void;
   refreshAccount(): void;
+  resetLayout(): void;
   toast: SettingsContextValue["toast"];
   close(): void;
 }

@@ -117,6 +117,7 @@ function useRowContext(
       models,
       account,
       refreshAccount: host.refreshAccount,
+      resetLayout: host.resetLayout,
       toast: host.toast,
       openSection,
       take: host.settingsChanged,

@@ -11,6 +11,7 @@ import { Frame } from "./frame/frame.tsx";
 import { ToastBox } from "./frame/toast.tsx";
 import { CommandPalette } from "./palette/command-palette.tsx";
 import { QuickOpen } from "./palette/quick-open.tsx";
+import { PanelSlot } from "./panels/panel-slot.tsx";
 import { Sidebar } from "./sidebar/sidebar.tsx";
 import { WindowTabs } from "./tab-bar/window-tabs.tsx";
 import { TopBar } from "./top-bar/top-bar.tsx";
@@ -48,8 +49,10 @@ export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
             <WindowBanners />
           </ErrorBoundary>
           <SessionView />
+          <PanelSlot name="bottom" />
           <ToastBox />
         </Frame>
+        <PanelSlot name="overlay" />
         <FullAccessDialog />
         <ErrorBoundary>
           <WorkbenchDialogs />

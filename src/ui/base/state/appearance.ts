@@ -51,10 +51,12 @@ export const accentPalette: Readonly<Record<AccentId, AccentEntry>> = {
 
 const darkSchemeQuery = "(prefers-color-scheme: dark)";
 
+export const isDarkScheme = (): boolean => matchMedia(darkSchemeQuery).matches;
+
 /** Carries the accent and the wish for less motion onto the page, for the colour scheme that it shows now. */
 export function applyAppearance(settings: Pick<Preferences, "accent" | "motion">): void {
   const root = document.documentElement;
-  const scheme = matchMedia(darkSchemeQuery).matches ? "dark" : "light";
+  const scheme = isDarkScheme() ? "dark" : "light";
   const colours = Object.hasOwn(accentPalette, settings.accent)
     ? accentPalette[settings.accent][scheme]
     : null;

@@ -7,6 +7,7 @@ let preferences: Preferences = defaultPreferences;
 const changes = new Emitter();
 
 export const getPreferences = (): Preferences => preferences;
+export const onPreferencesChange = changes.subscribe;
 
 /** Called by a window's root with each settings record that it receives. Other fields are left out. */
 export function updatePreferenceStore(settings: Preferences): void {

@@ -5,10 +5,13 @@ import { Emitter } from "../../../shared/emitter.ts";
  * State that lives outside React, so that a push of the main process renders only what shows the
  * part that changed. Later operations read what is true then, never what a render captured.
  */
-export interface Store<State extends object> {
-  get(): State;
+export interface Store<State extends object> extends ReadonlyStore<State> {
   /** Merges a change. A function gets the state as it is at that moment. */
   set(change: Partial<State> | ((state: State) => Partial<State>)): void;
+}
+
+export interface ReadonlyStore<State extends object> {
+  get(): State;
   subscribe(listener: () => void): () => void;
 }
 
@@ -35,7 +38,7 @@ export function createStore<State extends object>(initial: State): Store<State> 
  * what is in the state, never a record or list made anew.
  */
 export function useStore<State extends object, Part>(
-  store: Store<State>,
+  store: ReadonlyStore<State>,
   select: (state: State) => Part,
 ): Part {
   const read = useCallback(() => select(store.get()), [store, select]);

@@ -1,12 +1,17 @@
-import type { ShortcutCommandId } from "../../../shared/settings/shortcuts.ts";
-import { useLocale } from "../../base/state/locale.tsx";
-import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
+import { formatAccelerator } from "../../../shared/settings/accelerators.ts";
+import { effectiveShortcut, type ShortcutCommandId } from "../../../shared/settings/shortcuts.ts";
+import { detectPlatform } from "../../../shared/system/platform.ts";
+import { useLocale } from "./locale.tsx";
+import { usePreference } from "./preferences.ts";
 
 /** "Hide sidebar (Ctrl+B)", or the label alone for a command without keys. */
 export function useWithShortcut(label: string, command: ShortcutCommandId): string {
   const { t } = useLocale();
-  const { shortcutLabel } = useWorkbench();
-  useWorkbenchState((state) => state.settings?.shortcuts);
-  const shortcut = shortcutLabel(command);
+  const shortcut = useShortcutLabel(command);
   return shortcut ? t("wb.app.withShortcut", { label, shortcut }) : label;
+}
+
+/** The keys of a command as the person reads them; empty when it has none. */
+export function useShortcutLabel(command: ShortcutCommandId): string {
+  return formatAccelerator(effectiveShortcut(command, usePreference("shortcuts")), detectPlatform());
 }

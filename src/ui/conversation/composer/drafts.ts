@@ -87,18 +87,16 @@ export function keepDraftsOverReloads(): void {
 
 /** A text that the window puts into a composer, such as a message that was taken back. */
 export interface DraftRequest {
-  /** Unique for each request. */
-  readonly token: number;
   readonly text: string;
   /** The text joins what is in the composer instead of taking its place. */
   readonly isAddition?: true;
 }
 
-const usedTokens = new Set<number>();
+const takenRequests = new WeakSet<DraftRequest>();
 
 /** Answers true once for each request: a composer that is made anew must not get the same text again. */
-export function takeRequest({ token }: DraftRequest): boolean {
-  if (usedTokens.has(token)) return false;
-  usedTokens.add(token);
+export function takeRequest(request: DraftRequest): boolean {
+  if (takenRequests.has(request)) return false;
+  takenRequests.add(request);
   return true;
 }

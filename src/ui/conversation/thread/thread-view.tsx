@@ -48,15 +48,15 @@ export interface ThreadViewProps {
   readonly onOpenTarget: (target: string) => Promise<boolean>;
   /** The path of a changed file, relative to the working folder. */
   readonly onOpenFile: (path: string) => unknown;
-  /** When it grows, the person has sent something, and wants to see what comes of it. */
-  readonly sentCount?: number;
+  /** Subscribes to the person sending something; they want to see what comes of it. */
+  readonly subscribeToSent?: (listener: () => void) => () => void;
   readonly searchOpen: boolean;
   readonly onCloseSearch: () => void;
 }
 
 /** The conversation of one task. Its owner makes a new one for each task. */
 export function ThreadView(props: ThreadViewProps) {
-  const { scrollKey, projectPath, running, approvals, sentCount, searchOpen, onCloseSearch } = props;
+  const { scrollKey, projectPath, running, approvals, subscribeToSent, searchOpen, onCloseSearch } = props;
   const items = useKnownItems(props.items);
   const actions = useThreadActions(props);
   const [remembered] = useState(() => new Map<string, unknown>());
@@ -87,12 +87,7 @@ export function ThreadView(props: ThreadViewProps) {
     return scroll.attach(scroller.current, list.current);
   }, [scroll]);
 
-  const seenCount = useRef(sentCount);
-  useEffect(() => {
-    if (seenCount.current === sentCount) return;
-    seenCount.current = sentCount;
-    scroll.jumpToEnd();
-  }, [scroll, sentCount]);
+  useEffect(() => subscribeToSent?.(() => scroll.jumpToEnd()), [scroll, subscribeToSent]);
 
   const toggle = useCallback(
     (key: string) =>

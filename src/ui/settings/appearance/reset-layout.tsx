@@ -5,12 +5,12 @@ import { useSettings } from "../settings-context.ts";
 /** Gives the window's columns their usual widths. */
 export function ResetLayout() {
   const { t } = useLocale();
-  const { toast } = useSettings();
+  const { toast, resetLayout } = useSettings();
   return (
     <Button
       isSmall
       onClick={() => {
-        window.dispatchEvent(new Event("orvane:reset-layout"));
+        resetLayout();
         toast("ok", t("settings.appearance.resetLayout.toast"));
       }}
     >

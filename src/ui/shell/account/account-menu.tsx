@@ -159,14 +159,9 @@ function useAccountItems(signOut: () => void): readonly ContextMenuItem[] {
 
 /** Also opens when the application's menu asks for it. */
 function useSignOutQuestion() {
-  const request = useWorkbenchState((state) => state.signOutRequest);
-  const [seen, setSeen] = useState(request);
-  const [isOpen, setIsOpen] = useState(false);
-  if (request !== seen) {
-    setSeen(request);
-    setIsOpen(true);
-  }
-  return [isOpen, setIsOpen] as const;
+  const { store } = useWorkbench();
+  const isOpen = useWorkbenchState((state) => state.signOutQuestion);
+  return [isOpen, (signOutQuestion: boolean) => store.set({ signOutQuestion })] as const;
 }
 
 const outcomes = {

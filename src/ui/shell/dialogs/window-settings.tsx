@@ -51,12 +51,13 @@ function OpenSettings({ Dialog }: { readonly Dialog: typeof SettingsDialog }) {
   );
 }
 
-const hostOfWindow = ({ startup, store, toast }: Workbench): SettingsHost => ({
+const hostOfWindow = ({ layout, startup, store, toast }: Workbench): SettingsHost => ({
   preferencesChanged: startup.changePreferences,
   connectionChanged: (settings) =>
     void (settings.hasKey ? startup.changeConnection(settings) : startup.signedOut(settings)),
   settingsChanged: startup.applySettings,
   refreshAccount: () => void startup.refreshAccount(),
+  resetLayout: layout.reset,
   toast,
   close: () => store.set({ settingsOpen: false }),
 });

@@ -3,12 +3,14 @@ import { IconButton } from "../../base/controls/button.tsx";
 import { SidebarIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
+import { useWithShortcut } from "../../base/state/use-with-shortcut.ts";
+import { shownDetailTab } from "../panels/detail-tabs.ts";
+import { RightPanel } from "../panels/right-panel.tsx";
 import { hideSidebarId, showSidebarId } from "../workbench/layout.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./frame.module.css";
 import { PanelResizer, SidebarResizer } from "./resizers.tsx";
-import { useWithShortcut } from "../../base/state/use-with-shortcut.ts";
 
 /** The conversation keeps at least this much beside the browser. */
 const columnBesideBrowser = 420;
@@ -17,31 +19,23 @@ const narrowestBrowser = 320;
 export interface FrameProps {
   /** Gets the button that hides it. */
   readonly sidebar: (hideButton: ReactNode) => ReactNode;
-  readonly panel?: ReactNode;
   readonly children: ReactNode;
 }
 
 /** Sidebar, main column and, while it is open, the panel: one grid over the whole window. */
-export function Frame({ sidebar, panel, children }: FrameProps) {
-  const { layout } = useWorkbench();
+export function Frame({ sidebar, children }: FrameProps) {
+  const { detailTabs } = useWorkbench();
   const widths = useWorkbenchState((state) => state.widths);
   const sidebarShown = useWorkbenchState((state) => state.sidebarShown);
-  const panelTab = useWorkbenchState((state) => state.panelTab);
+  const panel = useWorkbenchState((state) => shownDetailTab(detailTabs, state));
   const isFullScreen = useWorkbenchState((state) => state.isFullScreen);
   const shell = useFocusAcrossSidebar(sidebarShown);
 
-  useEffect(() => {
-    const onReset = () => layout.reset();
-    window.addEventListener("orvane:reset-layout", onReset);
-    return () => window.removeEventListener("orvane:reset-layout", onReset);
-  }, [layout]);
-
   const sidebarWidth = sidebarShown ? widths.sidebar : 0;
   const room = `calc(100vw - ${sidebarWidth + columnBesideBrowser}px)`;
-  const panelWidth =
-    panelTab === "browser"
-      ? `max(${narrowestBrowser}px, min(${widths.browser}px, ${room}))`
-      : `${widths.panel}px`;
+  const panelWidth = panel?.isWide
+    ? `max(${narrowestBrowser}px, min(${widths.browser}px, ${room}))`
+    : `${widths.panel}px`;
 
   return (
     <div
@@ -58,12 +52,12 @@ export function Frame({ sidebar, panel, children }: FrameProps) {
       }
     >
       {sidebarShown && <SidebarResizer />}
-      {panel && <PanelResizer column={panelTab === "browser" ? "browser" : "panel"} width={panelWidth} />}
+      {panel && <PanelResizer column={panel.isWide ? "browser" : "panel"} width={panelWidth} />}
       <div ref={shell} className={styles.sidebarShell} inert={!sidebarShown} aria-hidden={!sidebarShown}>
         <div className={styles.sidebar}>{sidebar(<HideSidebarButton />)}</div>
       </div>
       <main className={styles.column}>{children}</main>
-      {panel && <aside className={styles.panel}>{panel}</aside>}
+      {panel && <RightPanel selected={panel} />}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, type MouseEvent, useEffect, useMemo, useReducer, useRef, useState } from "react";
 import { Button, IconButton } from "../../base/controls/button.tsx";
 import { ArchiveIcon, ChevronRightIcon, CloseIcon, PinIcon, SearchIcon } from "../../base/controls/icons.tsx";
 import { CountBadge } from "../../base/controls/marks.tsx";
@@ -45,8 +45,7 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
   );
   const currentThread = useWorkbenchState(activeThreadId);
   const currentRace = useWorkbenchState(activeRace);
-  // It grows when the person comes back to the window; then the ages are told anew.
-  useWorkbenchState((state) => state.refreshToken);
+  useRenderOnFocus();
   const [text, setText] = useState("");
   const [isSearching, setIsSearching] = useState(false);
   const [showsAll, setShowsAll] = useStoredFlag("orvane.sidebar.showAll");
@@ -281,4 +280,13 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
       />
     </section>
   );
+}
+
+/** The tasks' ages are worked out while rendering, and are stale when the person comes back to the window. */
+function useRenderOnFocus(): void {
+  const [, render] = useReducer(() => ({}), {});
+  useEffect(() => {
+    window.addEventListener("focus", render);
+    return () => window.removeEventListener("focus", render);
+  }, []);
 }

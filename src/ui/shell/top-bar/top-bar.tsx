@@ -2,6 +2,8 @@ import { IconButton } from "../../base/controls/button.tsx";
 import { PlusIcon, SidebarIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useWithShortcut } from "../../base/state/use-with-shortcut.ts";
+import { PanelSlot } from "../panels/panel-slot.tsx";
+import { RightPanelButton } from "../panels/right-panel.tsx";
 import { showSidebarId } from "../workbench/layout.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import { ComputerUsePill } from "./computer-use-pill.tsx";
@@ -24,6 +26,10 @@ export function TopBar() {
       <PullRequestPill />
       <ContextPill />
       <PlanPill />
+      <div className={styles.buttons}>
+        <PanelSlot name="topBarButton" />
+        <RightPanelButton />
+      </div>
     </header>
   );
 }

@@ -1,12 +1,10 @@
 import type { CommandName } from "../../../bridge/updates.ts";
-import type { ProjectAction } from "../../../shared/projects/project.ts";
 import {
   formatAccelerator,
   isFunctionKey,
   type KeyPress,
   matchesShortcut,
 } from "../../../shared/settings/accelerators.ts";
-import type { BuiltCommandId } from "../../../shared/settings/commands-to-come.ts";
 import {
   effectiveShortcut,
   isShortcutCommandId,
@@ -16,8 +14,8 @@ import {
   shortcutCommands,
 } from "../../../shared/settings/shortcuts.ts";
 import { detectPlatform } from "../../../shared/system/platform.ts";
-import { translate } from "../../../shared/texts/translate.ts";
 import type { Store } from "../../base/state/store.ts";
+import type { ExtraCommand } from "../../panels/panel.ts";
 import type { WorkbenchState } from "./state.ts";
 
 export interface CommandEntry {
@@ -39,7 +37,7 @@ interface CommandRunner {
 }
 
 /** What each command does. */
-export type CommandRunners = { readonly [Id in BuiltCommandId]: CommandRunner };
+export type CommandRunners = { readonly [Id in ShortcutCommandId]?: CommandRunner };
 
 const platform = detectPlatform();
 /** The menu and the page may both report one key press. */
@@ -50,9 +48,8 @@ export function buildCommands(
   runners: CommandRunners,
   overrides: ShortcutOverrides,
 ): readonly CommandEntry[] {
-  const known: { readonly [Id in ShortcutCommandId]?: CommandRunner } = runners;
   return shortcutCommands.flatMap(({ id, title, group, keywords }) => {
-    const runner = known[id];
+    const runner = runners[id];
     if (!runner) return [];
     const shortcut = effectiveShortcut(id, overrides);
     return {
@@ -68,28 +65,27 @@ export function buildCommands(
   });
 }
 
-/** The commands that a project brings along. A shortcut that is taken stays with whom it belongs to. */
-export function projectActionCommands(
-  actions: readonly ProjectAction[],
+/** Appends commands that are not in the shortcut table. A shortcut that is taken stays with its owner. */
+export function withExtraCommands(
   commands: readonly CommandEntry[],
-  available: boolean,
-  run: (action: ProjectAction) => void,
+  extras: readonly ExtraCommand[],
 ): readonly CommandEntry[] {
   const taken = new Set(commands.map(({ shortcut }) => shortcut));
-  return actions.map((action) => {
-    const shortcut = action.shortcut && !taken.has(action.shortcut) ? action.shortcut : "";
+  const entries = extras.map(({ id, title, keywords, ...extra }): CommandEntry => {
+    const shortcut = extra.shortcut && !taken.has(extra.shortcut) ? extra.shortcut : "";
     taken.add(shortcut);
     return {
-      id: `project-action:${action.id}`,
-      title: translate("wb.app.projectActionCommand", { name: action.name }),
+      id,
+      title,
       group: "Genel ve editör",
+      keywords,
       shortcut,
       displayShortcut: formatAccelerator(shortcut, platform),
-      keywords: `proje islem terminal calistir project action run ${action.name} ${action.command}`,
-      available,
-      run: () => run(action),
+      available: extra.isAvailable?.() ?? true,
+      run: () => void extra.run(),
     };
   });
+  return [...commands, ...entries];
 }
 
 export const commandForKeyEvent = (

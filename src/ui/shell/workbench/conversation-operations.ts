@@ -1,3 +1,4 @@
+import { Emitter } from "../../../shared/emitter.ts";
 import type { AgentMode, EffortLevel } from "../../../shared/settings/preferences.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { PlanStep } from "../../../shared/threads/plan-steps.ts";
@@ -8,7 +9,6 @@ import type { Delivery } from "../../conversation/composer/message.ts";
 import type { WorkbenchContext } from "./context.ts";
 import { activeThread, activeThreadId, environmentOf, findProject, sessionTab } from "./derived.ts";
 import type { FileOperations } from "./file-operations.ts";
-import type { DraftRequest } from "./state.ts";
 import type { TabOperations } from "./tab-operations.ts";
 
 const takeBackMs = 60_000;
@@ -21,6 +21,9 @@ export function createConversationOperations(
   tabs: TabOperations,
   files: FileOperations,
 ) {
+  const sent = new Emitter();
+  const captureRequests = new Emitter();
+
   /**
    * Refusals of starting and sending stand at the composer, as long as it is shown; everything else is told
    * in a toast.
@@ -32,8 +35,7 @@ export function createConversationOperations(
   };
 
   const request = (text: string, target: string, isAddition?: true): void => {
-    const draftRequest: DraftRequest = { text, target, token: Date.now() + Math.random() };
-    store.set({ draftRequest: isAddition ? { ...draftRequest, isAddition } : draftRequest });
+    store.set({ draftRequest: { text, target, ...(isAddition && { isAddition }) } });
   };
 
   const changeMode = async (mode: AgentMode, isConfirmed = false) => {
@@ -132,10 +134,10 @@ export function createConversationOperations(
       toast("ok", translate("wb.app.messageQueued"));
       void startQueue(id);
     }
+    // A queued message stands above the composer, wherever the person reads.
+    if (delivery !== "queue") sent.emit();
     if (delivery === "steer") toast("ok", translate("wb.app.messageSteered"));
-    store.set(({ modelOverrides, effortOverrides, budgetOverrides, sentCount }) => ({
-      // A queued message stands above the composer, wherever the person reads.
-      sentCount: delivery === "queue" ? sentCount : sentCount + 1,
+    store.set(({ modelOverrides, effortOverrides, budgetOverrides }) => ({
       modelOverrides: without(modelOverrides, id),
       effortOverrides: without(effortOverrides, id),
       budgetOverrides: without(budgetOverrides, id),
@@ -188,6 +190,16 @@ export function createConversationOperations(
     askToFix,
     branch,
     takeBack,
+
+    /** Fires when the shown task has taken a message of the person. */
+    onSent: sent.subscribe,
+
+    onCaptureRequest: captureRequests.subscribe,
+    /** Shows the session tab and lets its composer capture a region of the screen. */
+    captureRegion() {
+      tabs.showSessionTab();
+      requestAnimationFrame(() => captureRequests.emit());
+    },
 
     /** Within a minute of sending. */
     unsend: (itemId: string) => takeBack(itemId, takeBackMs),

@@ -1,3 +1,4 @@
+import { Emitter } from "../../../shared/emitter.ts";
 import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { WorkbenchContext } from "./context.ts";
@@ -9,21 +10,25 @@ export type FileOperations = ReturnType<typeof createFileOperations>;
 /** Keeps what is open in step with the disk. */
 export function createFileOperations(context: WorkbenchContext, tabs: TabOperations) {
   const { store, openFiles, toast } = context;
-  const refresh = () => store.set(({ refreshToken }) => ({ refreshToken: refreshToken + 1 }));
+  const changes = new Emitter();
 
   return {
+    /** Fires when files may have changed on disk. */
+    onChanged: changes.subscribe,
+
     /** After anything that may have changed files: a run, an undo, another program. */
     async reloadFiles() {
       const conflicts = await openFiles.reload();
       if (conflicts.length > 0) {
         toast("warn", translate("wb.app.diskConflictWarning", { paths: conflicts.join(", ") }));
       }
-      refresh();
+      changes.emit();
     },
 
     openFile(path: string, line?: number, kind: "file" | "diff" = "file") {
       const root = workingFolder(store.get());
-      if (root) tabs.openEditor({ kind, root, path, ...(line !== undefined && { line }) });
+      if (root)
+        tabs.openEditor({ kind, root, path, jump: line === undefined ? undefined : { line, column: 1 } });
     },
 
     async saveActiveFile() {
@@ -32,7 +37,7 @@ export function createFileOperations(context: WorkbenchContext, tabs: TabOperati
       try {
         if (!(await openFiles.save(tab.root, tab.path))) return;
         toast("ok", translate("wb.app.fileSaved", { path: tab.path }));
-        refresh();
+        changes.emit();
       } catch (error) {
         toast("error", translate("wb.editor.saveFailed", { error: errorMessage(error) }));
       }

@@ -1,8 +1,8 @@
 import type { Store } from "../../base/state/store.ts";
+import type { DetailTabId } from "../../panels/panel.ts";
 import {
   type ColumnName,
   clampWidth,
-  type PanelTab,
   savePanelTab,
   saveSidebarShown,
   saveWidths,
@@ -29,8 +29,9 @@ export function createLayoutOperations(store: Store<WorkbenchState>) {
     setWidth,
     resetWidth: (column: ColumnName) => setWidth(column, widthLimits[column].usual),
     setSidebarShown,
-    setPanelTab(panelTab: PanelTab) {
-      store.set({ panelTab });
+    togglePanel: () => store.set(({ panelOpen }) => ({ panelOpen: !panelOpen })),
+    showPanelTab(panelTab: DetailTabId) {
+      store.set({ panelOpen: true, panelTab });
       savePanelTab(panelTab);
     },
     reset() {

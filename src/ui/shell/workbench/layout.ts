@@ -1,4 +1,5 @@
 import { readStored, writeStored } from "../../base/state/stored-text.ts";
+import { type DetailTabId, detailTabIds } from "../../panels/panel.ts";
 
 /** Sizes in page pixels. */
 export const widthLimits = {
@@ -10,14 +11,11 @@ export const widthLimits = {
 export type ColumnName = keyof typeof widthLimits;
 export type ColumnWidths = Readonly<Record<ColumnName, number>>;
 
-export const panelTabs = ["review", "git", "usage", "browser"] as const;
-export type PanelTab = (typeof panelTabs)[number];
-
 export interface LayoutState {
   readonly widths: ColumnWidths;
   readonly sidebarShown: boolean;
   readonly panelOpen: boolean;
-  readonly panelTab: PanelTab;
+  readonly panelTab: DetailTabId;
   readonly isFullScreen: boolean;
 }
 
@@ -46,7 +44,7 @@ export function loadLayout(): LayoutState {
     widths: loadWidths(),
     sidebarShown: readStored(sidebarKey) !== "1",
     panelOpen: false,
-    panelTab: panelTabs.find((tab) => tab === panelTab) ?? "review",
+    panelTab: detailTabIds.find((tab) => tab === panelTab) ?? "review",
     isFullScreen: false,
   };
 }
@@ -69,4 +67,4 @@ function loadWidths(): ColumnWidths {
 
 export const saveWidths = (widths: ColumnWidths): void => writeStored(widthsKey, JSON.stringify(widths));
 export const saveSidebarShown = (isShown: boolean): void => writeStored(sidebarKey, isShown ? "0" : "1");
-export const savePanelTab = (tab: PanelTab): void => writeStored(panelTabKey, tab);
+export const savePanelTab = (tab: DetailTabId): void => writeStored(panelTabKey, tab);

@@ -4,7 +4,6 @@ import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import type { WorkbenchContext } from "./context.ts";
 import { activeRace, activeThreadId, raceMembers, shownThreadId } from "./derived.ts";
-import { savePanelTab } from "./layout.ts";
 import type { TabOperations } from "./tab-operations.ts";
 import { threadTabKey } from "./tabs.ts";
 
@@ -89,7 +88,6 @@ export function createPushes(
 
     async loadPending() {
       if ("listApprovals" in orvane) addApprovals(await orvane.listApprovals());
-      if ("browserState" in orvane) store.set({ browserState: await orvane.browserState() });
     },
 
     /** Fetches what the shown tab needs and is not there yet. */
@@ -124,12 +122,6 @@ export function createPushes(
           return store.set({ account: message.account, accountError: "" });
         case "computer-use":
           return store.set({ computerUseThreads: message.threads });
-        case "browser":
-          if (message.state.takeover && !store.get().browserState.takeover) {
-            store.set({ panelOpen: true, panelTab: "browser" });
-            savePanelTab("browser");
-          }
-          return store.set({ browserState: message.state });
         case "schedules":
           return store.set(({ settings }) =>
             settings ? { settings: { ...settings, schedules: message.schedules } } : {},

@@ -4,7 +4,6 @@ import type { ProjectGitInfo } from "../../../shared/projects/git-status.ts";
 import type { InstructionFileInfo } from "../../../shared/projects/project.ts";
 import type { AgentMode, EffortLevel } from "../../../shared/settings/preferences.ts";
 import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
-import type { BrowserState } from "../../../shared/system/browser.ts";
 import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import { type LayoutState, loadLayout } from "./layout.ts";
@@ -27,7 +26,6 @@ export interface WorkbenchState extends LayoutState {
   readonly threadStates: ReadonlyMap<string, ThreadState>;
   readonly approvals: readonly ApprovalRequest[];
   readonly computerUseThreads: readonly string[];
-  readonly browserState: BrowserState;
   /** Tasks that ended while their tab was not shown. */
   readonly unreadDone: ReadonlySet<string>;
 
@@ -63,30 +61,17 @@ export interface WorkbenchState extends LayoutState {
   readonly draftRequest: DraftRequest | undefined;
   readonly compacting: boolean;
   readonly searchOpen: boolean;
-  /** Grows with each message that the person gives to the shown task. */
-  readonly sentCount: number;
   readonly fullAccessDialog: boolean;
   readonly dragOver: boolean;
 
   readonly settingsOpen: boolean;
   readonly settingsSection: string;
-  /** Grows with each wish to sign out; the account menu then asks. */
-  readonly signOutRequest: number;
+  readonly signOutQuestion: boolean;
   readonly palette: boolean;
   readonly quickOpen: boolean;
   readonly dialog: WorkbenchDialog | undefined;
   readonly suggestedInstructions: InstructionFileInfo | undefined;
-  readonly statsScope: "session" | "project" | undefined;
-  readonly terminalShown: boolean;
-  /** A terminal that was shown once keeps its shells until the window ends. */
-  readonly terminalMounted: boolean;
-  readonly terminalActionRequest: TerminalActionRequest | undefined;
-  readonly sidebarView: "tasks" | "files" | "search";
-  /** Grows when the search field shall take the focus. */
-  readonly searchFocusToken: number;
   readonly toast: Toast | undefined;
-  /** Grows when files may have changed on the disk. */
-  readonly refreshToken: number;
 }
 
 export interface Toast {
@@ -97,17 +82,9 @@ export interface Toast {
 /** A text for a composer: the home screen's, or that of a task. */
 export interface DraftRequest {
   readonly text: string;
-  readonly token: number;
   readonly target: string;
   /** The text joins what is in the composer instead of taking its place. */
   readonly isAddition?: true;
-}
-
-export interface TerminalActionRequest {
-  readonly token: number;
-  readonly name: string;
-  readonly command: string;
-  readonly cwd: string;
 }
 
 export type WorkbenchDialog =
@@ -133,7 +110,6 @@ export function initialState(): WorkbenchState {
     threadStates: new Map(),
     approvals: [],
     computerUseThreads: [],
-    browserState: { tabs: [], activeId: null, agent: null, takeover: null },
     unreadDone: new Set(),
     tabs: [home],
     activeKey: home.key,
@@ -157,23 +133,15 @@ export function initialState(): WorkbenchState {
     draftRequest: undefined,
     compacting: false,
     searchOpen: false,
-    sentCount: 0,
     fullAccessDialog: false,
     dragOver: false,
     settingsOpen: false,
     settingsSection: "account",
-    signOutRequest: 0,
+    signOutQuestion: false,
     palette: false,
     quickOpen: false,
     dialog: undefined,
     suggestedInstructions: undefined,
-    statsScope: undefined,
-    terminalShown: false,
-    terminalMounted: false,
-    terminalActionRequest: undefined,
-    sidebarView: "tasks",
-    searchFocusToken: 0,
     toast: undefined,
-    refreshToken: 0,
   };
 }

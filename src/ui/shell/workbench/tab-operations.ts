@@ -113,11 +113,10 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
 
   const openEditor = (place: EditorPlace) => {
     const key = editorTabKey(place);
-    const jump = { line: place.line, column: place.column, navToken: Date.now() + Math.random() };
     store.set(({ tabs, activeKey }) => ({
       tabs: tabs.some((tab) => tab.key === key)
-        ? tabs.map((tab) => (tab.key === key && isEditorTab(tab) ? withPlace(tab, jump) : tab))
-        : insertTabAfter(tabs, withPlace({ ...place, key }, jump), activeKey),
+        ? tabs.map((tab) => (tab.key === key ? { ...tab, jump: place.jump } : tab))
+        : insertTabAfter(tabs, { ...place, key }, activeKey),
       activeKey: key,
     }));
   };
@@ -287,14 +286,6 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
       startSaving();
     },
   };
-}
-
-function withPlace(
-  tab: WorkbenchTab & EditorPlace,
-  { line, column, navToken }: { line?: number; column?: number; navToken: number },
-): WorkbenchTab {
-  const { line: oldLine, column: oldColumn, ...rest } = tab;
-  return { ...rest, navToken, ...(line !== undefined && { line }), ...(column !== undefined && { column }) };
 }
 
 function unpinned(tab: WorkbenchTab): WorkbenchTab {

@@ -13,11 +13,8 @@ export interface EditorPlace {
   /** The folder that the path is relative to: a project's, or a worktree's. */
   readonly root: string;
   readonly path: string;
-  /** Where the editor jumps to; counted from 1. */
-  readonly line?: number;
-  readonly column?: number;
-  /** A new value for each request, so that asking for the same place twice jumps twice. */
-  readonly navToken?: number;
+  /** Where the editor jumps to, counted from 1. Each request is a new record, also for the same place. */
+  readonly jump?: { readonly line: number; readonly column: number } | undefined;
 }
 
 export type EditorTab = WorkbenchTab & EditorPlace;

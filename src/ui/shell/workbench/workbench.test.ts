@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { isBuiltCommand } from "../../../shared/settings/commands-to-come.ts";
 import { defaultPreferences } from "../../../shared/settings/preferences.ts";
 import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
+import { shortcutCommands } from "../../../shared/settings/shortcuts.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import { managedPolicyDefault } from "../../base/state/policy.ts";
 import { standInOrvane } from "./testing/stand-in-orvane.ts";
@@ -253,4 +255,10 @@ test("a question about a selection joins what is already written", () => {
   const { text, target, isAddition } = state().draftRequest ?? {};
   expect({ target, isAddition }).toEqual({ target: "home", isAddition: true });
   expect(text).toMatch(/^@src\/a\.ts \(lines 3.9\):\n```\nx{6000}\n```\n$/);
+});
+
+test("every command that menus offer has a runner, and no other has one", () => {
+  const { workbench, state } = open();
+  const offered = shortcutCommands.map(({ id }) => id).filter(isBuiltCommand);
+  expect(workbench.listCommands(state()).map(({ id }) => id)).toEqual(offered);
 });

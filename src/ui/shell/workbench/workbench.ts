@@ -1,30 +1,25 @@
 import type { Orvane } from "../../../bridge/orvane.ts";
 import { formatAccelerator } from "../../../shared/settings/accelerators.ts";
-import { isBuiltCommand } from "../../../shared/settings/commands-to-come.ts";
 import { effectiveShortcut, type ShortcutCommandId } from "../../../shared/settings/shortcuts.ts";
 import { detectPlatform } from "../../../shared/system/platform.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { createStore } from "../../base/state/store.ts";
+import { detailTabsOf } from "../panels/detail-tabs.ts";
+import { createHostState } from "../panels/host-state.ts";
+import { createPanels } from "../panels/panel-table.ts";
+import { generalRunners, tabRunners, taskRunners, viewRunners } from "./command-runners.ts";
 import {
   buildCommands,
   type CommandEntry,
   type CommandRunners,
   createCommandRun,
-  projectActionCommands,
   runNamedCommand,
   type WindowCommands,
+  withExtraCommands,
 } from "./commands.ts";
 import type { WorkbenchContext } from "./context.ts";
 import { createConversationOperations } from "./conversation-operations.ts";
-import {
-  activeRace,
-  activeThread,
-  activeThreadId,
-  editorTab,
-  projectEntry,
-  shownThreadId,
-  workingFolder,
-} from "./derived.ts";
+import { activeRace, activeThread, activeThreadId, shownThreadId } from "./derived.ts";
 import { createFileOperations } from "./file-operations.ts";
 import { createLayoutOperations } from "./layout-operations.ts";
 import { createProjectActions } from "./project-actions.ts";
@@ -75,64 +70,37 @@ export function createWorkbench(
   const startup = createStartup(context, tabs, choice, pushes);
 
   const openSettings = (settingsSection = "account") => store.set({ settingsOpen: true, settingsSection });
-  const runInTerminal = (name: string, command: string) => {
-    const cwd = workingFolder(store.get());
-    if (!cwd) return;
-    const terminalActionRequest = { token: Date.now() + Math.random(), name, command, cwd };
-    store.set({ terminalMounted: true, terminalShown: true, terminalActionRequest });
-  };
 
-  const setZoom = async (change: number | "reset") => {
-    const zoom = change === "reset" ? 100 : (store.get().settings?.uiZoom ?? 100) + change;
-    const uiZoom = Math.min(150, Math.max(75, zoom));
-    startup.applySettings(await orvane.setPreferences({ uiZoom }));
-  };
+  const panels = createPanels({
+    orvane,
+    state: createHostState(store),
+    toast,
+    onFilesChanged: files.onChanged,
+    reloadFiles: files.reloadFiles,
+    openFile: (path, line) => files.openFile(path, line),
+    openDiff: (path) => files.openFile(path, undefined, "diff"),
+    openThread: tabs.openThread,
+    openTarget: conversation.openTarget,
+    openSettings,
+    showDetailTab: layout.showPanelTab,
+    refreshAccount: startup.refreshAccount,
+    respondApproval: conversation.respondApproval,
+    askToFix: conversation.askToFix,
+  });
+  const detailTabs = detailTabsOf(panels);
 
-  const hasThread = (state: WorkbenchState) => activeThread(state) !== undefined;
-  const isIdle = (state: WorkbenchState) => activeThread(state)?.running === false;
-  const hasFolder = (state: WorkbenchState) => workingFolder(state) !== undefined;
-  const hasEditor = (state: WorkbenchState) => editorTab(state) !== undefined;
-  const hasSeveralTabs = ({ tabs }: WorkbenchState) => tabs.length > 1;
-
-  const runners: CommandRunners = {
-    "command-palette": { run: () => store.set(({ palette }) => ({ palette: !palette, quickOpen: false })) },
-    "open-settings": { run: () => openSettings() },
-    "new-task": { run: tabs.newTask },
-    "compact-context": {
-      isAvailable: (state) => isIdle(state) && (activeThread(state)?.items.length ?? 0) >= 2,
-      run: conversation.compact,
-    },
-    "find-in-chat": {
-      isAvailable: (state) => hasThread(state) && !hasEditor(state),
-      run: () => store.set({ searchOpen: true }),
-    },
-    "copy-thread-markdown": { isAvailable: hasThread, run: threadCommands.copyMarkdown },
-    "copy-last-code": { isAvailable: hasThread, run: threadCommands.copyLastCode },
-    "toggle-thread-unread": { isAvailable: hasThread, run: threadCommands.toggleUnread },
-    "next-waiting-thread": {
-      isAvailable: ({ approvals }) => approvals.length > 0,
-      run: threadCommands.openNextWaiting,
-    },
-    "open-thread-window": { isAvailable: hasThread, run: () => threadCommands.run("open-window") },
-    "toggle-thread-worktree": { isAvailable: isIdle, run: () => threadCommands.run("toggle-worktree") },
-    "new-tab": { run: tabs.newTab },
-    "close-tab": { run: () => tabs.requestClose(store.get().activeKey) },
-    "reopen-tab": { run: tabs.reopenClosedTab },
-    "next-tab": { isAvailable: hasSeveralTabs, run: () => tabs.cycle(1) },
-    "prev-tab": { isAvailable: hasSeveralTabs, run: () => tabs.cycle(-1) },
-    "last-tab": { run: () => tabs.activateNumber() },
-    "toggle-sidebar": { run: () => layout.setSidebarShown((isShown) => !isShown) },
-    "zoom-reset": { run: () => setZoom("reset") },
-    "zoom-in": { run: () => setZoom(10) },
-    "zoom-out": { run: () => setZoom(-10) },
-  };
-
-  const listCommands = (state: WorkbenchState): readonly CommandEntry[] => {
-    const commands = buildCommands(state, runners, state.settings?.shortcuts ?? {});
-    const actions = isBuiltCommand("toggle-terminal") ? (projectEntry(state)?.actions ?? []) : [];
-    const run = ({ name, command }: { name: string; command: string }) => runInTerminal(name, command);
-    return [...commands, ...projectActionCommands(actions, commands, hasFolder(state), run)];
-  };
+  const runners: CommandRunners = Object.assign(
+    generalRunners(context, openSettings),
+    taskRunners(context, conversation, threadCommands),
+    tabRunners(context, tabs, detailTabs),
+    viewRunners(context, layout, startup, detailTabs),
+    ...panels.map(({ commands }) => commands),
+  );
+  const listCommands = (state: WorkbenchState): readonly CommandEntry[] =>
+    withExtraCommands(
+      buildCommands(state, runners, state.settings?.shortcuts ?? {}),
+      panels.flatMap((panel) => panel.listExtraCommands?.() ?? []),
+    );
   const commandRun = createCommandRun(store, listCommands);
 
   const setFullScreen = (isFullScreen: boolean) => () => store.set({ isFullScreen });
@@ -152,7 +120,7 @@ export function createWorkbench(
     "policy-changed": () => void startup.reloadSettings().then(startup.loadModels),
     "sign-out": () => {
       if (!store.get().settings?.hasKey) openSettings();
-      else store.set(({ signOutRequest }) => ({ signOutRequest: signOutRequest + 1 }));
+      else store.set({ signOutQuestion: true });
     },
     "show-shortcuts": () => openSettings("shortcuts"),
     "shortcut-failed": () => toast("warn", translate("wb.app.globalShortcutFailed")),
@@ -172,6 +140,8 @@ export function createWorkbench(
     threads,
     projects,
     startup,
+    panels,
+    detailTabs,
     openSettings,
     listCommands,
     runCommand: commandRun.runOnce,
@@ -192,7 +162,14 @@ export function createWorkbench(
         shownTaskChanged: parts.shownTasks.show,
         pullRequestChanged: () => void threadCommands.refreshPullRequest(),
       });
-      const ends = [orvane.onUpdate(pushes.receive), store.subscribe(() => follow(store.get()))];
+      const ends = [
+        orvane.onUpdate((message) => {
+          pushes.receive(message);
+          for (const panel of panels) panel.receive?.(message);
+        }),
+        store.subscribe(() => follow(store.get())),
+        ...panels.flatMap((panel) => panel.start?.() ?? []),
+      ];
       window.addEventListener("focus", onFocus);
       window.addEventListener("keydown", commandRun.onKeyDown, true);
       void pushes.loadPending();

@@ -7,7 +7,7 @@ import { usePreference } from "../../base/state/preferences.ts";
 import type { ComposerHandle } from "../../conversation/composer/composer.tsx";
 import { useFileDrop } from "../../conversation/composer/use-file-drop.ts";
 import { activeThread, activeThreadId, isSessionVisible, sessionTab } from "../workbench/derived.ts";
-import { useWorkbenchState } from "../workbench/use-workbench.ts";
+import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import { HomeScreen } from "./home-screen.tsx";
 import { RaceScreen } from "./race-screen.tsx";
 import styles from "./session-view.module.css";
@@ -19,17 +19,17 @@ import { TaskConversation } from "./task-conversation.tsx";
  * below an open editor, with its scroll position and what has been typed.
  */
 export function SessionView() {
+  const { conversation } = useWorkbench();
   const isVisible = useWorkbenchState(isSessionVisible);
   const composer = useRef<ComposerHandle>(null);
   const hasComposer = useWorkbenchState((state) => sessionTab(state)?.kind !== "race");
   const tabKey = useWorkbenchState((state) => sessionTab(state)?.key);
   const drop = useFileDrop((files) => composer.current?.addFiles(files));
 
-  useEffect(() => {
-    const capture = () => void composer.current?.captureRegion();
-    window.addEventListener("orvane:capture-region", capture);
-    return () => window.removeEventListener("orvane:capture-region", capture);
-  }, []);
+  useEffect(
+    () => conversation.onCaptureRequest(() => void composer.current?.captureRegion()),
+    [conversation],
+  );
 
   return (
     <div className={styles.session} hidden={!isVisible} {...(hasComposer && drop.handlers)}>

@@ -11,7 +11,6 @@ export function TaskConversation({ threadId }: { readonly threadId: string }) {
   const mode = useWorkbenchState((state) => state.mode);
   const approvals = useWorkbenchState((state) => state.approvals);
   const searchOpen = useWorkbenchState((state) => state.searchOpen);
-  const sentCount = useWorkbenchState((state) => state.sentCount);
   const fallback = useFallbackModel(thread?.summary.modelId);
   if (!thread) return null;
   return (
@@ -36,7 +35,7 @@ export function TaskConversation({ threadId }: { readonly threadId: string }) {
       onUndoRun={conversation.undoRun}
       onOpenTarget={conversation.openTarget}
       onOpenFile={(path) => files.openFile(path)}
-      sentCount={sentCount}
+      subscribeToSent={conversation.onSent}
       searchOpen={searchOpen}
       onCloseSearch={() => store.set({ searchOpen: false })}
     />

@@ -1,0 +1,36 @@
+import type { ITheme } from "@xterm/xterm";
+
+export const terminalThemes: Readonly<Record<"dark" | "light", ITheme>> = {
+  dark: {
+    background: "#1f1f1e",
+    foreground: "#ecebe6",
+    cursor: "#2dbf8a",
+    selectionBackground: "#1f4d3b",
+    red: "#f07a6a",
+    blue: "#5b94f5",
+    magenta: "#b48ead",
+    brightBlack: "#8e8b82",
+  },
+  light: {
+    background: "#ffffff",
+    foreground: "#1d1c1a",
+    cursor: "#0f9f6e",
+    selectionBackground: "#cdeede",
+    black: "#1d1c1a",
+    red: "#b3362a",
+    green: "#1a7f4b",
+    yellow: "#8f6200",
+    blue: "#2457b8",
+    magenta: "#8a3fb5",
+    cyan: "#0b7285",
+    white: "#6f6c64",
+    brightBlack: "#767268",
+    brightRed: "#c2402f",
+    brightGreen: "#0b7f58",
+    brightYellow: "#9a6a00",
+    brightBlue: "#2f6fe4",
+    brightMagenta: "#a03ca0",
+    brightCyan: "#0e7490",
+    brightWhite: "#3a3833",
+  },
+};

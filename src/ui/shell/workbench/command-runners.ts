@@ -1,0 +1,90 @@
+import type { DetailTab } from "../../panels/panel.ts";
+import { shownDetailTab } from "../panels/detail-tabs.ts";
+import type { CommandRunners } from "./commands.ts";
+import type { WorkbenchContext } from "./context.ts";
+import type { ConversationOperations } from "./conversation-operations.ts";
+import { activeThread, editorTab } from "./derived.ts";
+import type { LayoutOperations } from "./layout-operations.ts";
+import type { Startup } from "./startup.ts";
+import type { WorkbenchState } from "./state.ts";
+import type { TabOperations } from "./tab-operations.ts";
+import type { ThreadCommands } from "./thread-commands.ts";
+
+/* What the window's own commands do, by subject. Panels bring their own. */
+
+export const generalRunners = (
+  { store }: WorkbenchContext,
+  openSettings: (section?: string) => void,
+): CommandRunners => ({
+  "command-palette": { run: () => store.set(({ palette }) => ({ palette: !palette, quickOpen: false })) },
+  "open-settings": { run: () => openSettings() },
+});
+
+const hasThread = (state: WorkbenchState) => activeThread(state) !== undefined;
+const isIdle = (state: WorkbenchState) => activeThread(state)?.running === false;
+
+export const taskRunners = (
+  { store }: WorkbenchContext,
+  conversation: ConversationOperations,
+  thread: ThreadCommands,
+): CommandRunners => ({
+  "compact-context": {
+    isAvailable: (state) => isIdle(state) && (activeThread(state)?.items.length ?? 0) >= 2,
+    run: conversation.compact,
+  },
+  "find-in-chat": {
+    isAvailable: (state) => hasThread(state) && !editorTab(state),
+    run: () => store.set({ searchOpen: true }),
+  },
+  "copy-thread-markdown": { isAvailable: hasThread, run: thread.copyMarkdown },
+  "copy-last-code": { isAvailable: hasThread, run: thread.copyLastCode },
+  "toggle-thread-unread": { isAvailable: hasThread, run: thread.toggleUnread },
+  "next-waiting-thread": {
+    isAvailable: ({ approvals }) => approvals.length > 0,
+    run: thread.openNextWaiting,
+  },
+  "open-thread-window": { isAvailable: hasThread, run: () => thread.run("open-window") },
+  "toggle-thread-worktree": { isAvailable: isIdle, run: () => thread.run("toggle-worktree") },
+});
+
+export function tabRunners(
+  { store }: WorkbenchContext,
+  tabs: TabOperations,
+  detailTabs: readonly DetailTab[],
+): CommandRunners {
+  const hasSeveralTabs = (state: WorkbenchState) => state.tabs.length > 1;
+  const closeFrontmost = () => {
+    const detailTab = shownDetailTab(detailTabs, store.get());
+    if (!detailTab) tabs.requestClose(store.get().activeKey);
+    else if (!detailTab.closeInside?.()) store.set({ panelOpen: false });
+  };
+  return {
+    "new-task": { run: tabs.newTask },
+    "new-tab": { run: tabs.newTab },
+    "close-tab": { run: closeFrontmost },
+    "reopen-tab": { run: tabs.reopenClosedTab },
+    "next-tab": { isAvailable: hasSeveralTabs, run: () => tabs.cycle(1) },
+    "prev-tab": { isAvailable: hasSeveralTabs, run: () => tabs.cycle(-1) },
+    "last-tab": { run: () => tabs.activateNumber() },
+  };
+}
+
+export function viewRunners(
+  { store, orvane }: WorkbenchContext,
+  layout: LayoutOperations,
+  startup: Startup,
+  detailTabs: readonly DetailTab[],
+): CommandRunners {
+  const setZoom = async (change: number | "reset") => {
+    const zoom = change === "reset" ? 100 : (store.get().settings?.uiZoom ?? 100) + change;
+    const uiZoom = Math.min(150, Math.max(75, zoom));
+    startup.applySettings(await orvane.setPreferences({ uiZoom }));
+  };
+  return {
+    "toggle-sidebar": { run: () => layout.setSidebarShown((isShown) => !isShown) },
+    "toggle-panel": { isAvailable: () => detailTabs.length > 0, run: layout.togglePanel },
+    "zoom-reset": { run: () => setZoom("reset") },
+    "zoom-in": { run: () => setZoom(10) },
+    "zoom-out": { run: () => setZoom(-10) },
+  };
+}
