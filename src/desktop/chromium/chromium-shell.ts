@@ -273,7 +273,7 @@ export class ChromiumShell {
       await browser.dispose();
       throw new Error(await browser.describeEnd());
     }
-    this.browserVersion = answers[0].product;
+    this.browserVersion = answers[0].product.replace(/^.*\//, "");
     void browser.ended.then((reason) => this.onBrowserEnded(browser, reason));
     return browser;
   };

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { SshConnection } from "../../../shared/projects/ssh.ts";
+import { type SshConnection, sshAddress } from "../../../shared/projects/ssh.ts";
 import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
 import { RefreshIcon, TerminalIcon } from "../../base/controls/icons.tsx";
 import { Tag } from "../../base/controls/marks.tsx";
@@ -18,7 +18,7 @@ export interface SshCardProps {
 }
 
 export function SshCard({ connection, state, onTest, onEdit }: SshCardProps) {
-  const { id, name, host, user, port, identityFile } = connection;
+  const { id, name, identityFile } = connection;
   const { t } = useLocale();
   const { take, toast } = useSettings();
   const count = useSetting("projects").filter(({ remote }) => remote?.connectionId === id).length;
@@ -36,7 +36,7 @@ export function SshCard({ connection, state, onTest, onEdit }: SshCardProps) {
       title={name}
       badges={
         <>
-          <Tag isCode>{`${user ? `${user}@` : ""}${host}${port ? `:${port}` : ""}`}</Tag>
+          <Tag isCode>{sshAddress(connection)}</Tag>
           {count > 0 && <Tag>{t("settings.ssh.folderCount", { count })}</Tag>}
         </>
       }

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import type { SshConnection } from "../../../shared/projects/ssh.ts";
+import { type SshConnection, sshAddress } from "../../../shared/projects/ssh.ts";
 import { Dropdown } from "../../base/controls/dropdown.tsx";
 import { FolderIcon, PlusIcon, ServerIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -19,11 +19,7 @@ export function PlacePickers() {
   );
 }
 
-const describeServer = ({ id, name, user, host, port }: SshConnection) => ({
-  id,
-  name,
-  address: `${user ? `${user}@` : ""}${host}${port ? `:${port}` : ""}`,
-});
+const describeServer = (connection: SshConnection) => ({ id: connection.id, name: connection.name, address: sshAddress(connection) });
 
 function isGitReady(state: WorkbenchState): boolean | null {
   const { gitInfo, selectedProject } = state;
