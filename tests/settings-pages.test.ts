@@ -1,7 +1,9 @@
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
-import { expect } from "vitest";
+import { expect, onTestFinished } from "vitest";
+import { openGlobalShortcuts } from "../src/desktop/linux/global-shortcuts.ts";
+import { X11Display } from "../src/desktop/linux/x11-display.ts";
 import { runChild } from "../src/shared/node/run-child.ts";
 import { defaultPreferences, type Preferences } from "../src/shared/settings/preferences.ts";
 import type { Application } from "./support/application.ts";
@@ -9,9 +11,11 @@ import { messageBox, test } from "./support/connected-test.ts";
 import { SshServer } from "./support/ssh-server.ts";
 
 const dialogOf = (page: Page) => page.getByRole("dialog", { name: "Settings" });
-const button = (within: Locator | Page, name: string | RegExp) => within.getByRole("button", { name, exact: true });
+const button = (within: Locator | Page, name: string | RegExp) =>
+  within.getByRole("button", { name, exact: true });
 const stored = (page: Page) => page.evaluate(() => window.orvane.getSettings());
-const store = (page: Page, patch: Partial<Preferences>) => page.evaluate((given) => window.orvane.setPreferences(given), patch);
+const store = (page: Page, patch: Partial<Preferences>) =>
+  page.evaluate((given) => window.orvane.setPreferences(given), patch);
 const hasFocus = (control: Locator) => control.evaluate((element) => element === document.activeElement);
 
 /** Returns the settings dialog, opened on a section of a freshly loaded window. */
@@ -30,17 +34,23 @@ async function closeSettings(page: Page): Promise<void> {
 
 const trashed = ({ bus }: Application) => readdir(join(bus.folder, ".local/share/Trash/files"));
 
-test("quick prompts are edited in the interface's language, and closing keeps what was typed", async ({ application: { page } }) => {
+test("quick prompts are edited in the interface's language, and closing keeps what was typed", async ({
+  application: { page },
+}) => {
   const settings = await openSection(page, "Agent");
   const field = settings.getByRole("textbox", { name: "Quick prompts" });
   await field.press("Control+End");
   await page.keyboard.type("\nCount the lines");
   await closeSettings(page);
   await button(page, "Count the lines").waitFor();
-  expect((await stored(page)).quickPrompts[0]).toBe("Explain this project's structure and list the important files");
+  expect((await stored(page)).quickPrompts[0]).toBe(
+    "Explain this project's structure and list the important files",
+  );
 });
 
-test("a shortcut is recorded, refused while its keys are taken, and reset", async ({ application: { page } }) => {
+test("a shortcut is recorded, refused while its keys are taken, and reset", async ({
+  application: { page },
+}) => {
   const settings = await openSection(page, "Shortcuts");
   const { keyboard } = page;
   const change = (title: string) => button(settings, `Change shortcut for ${title}`);
@@ -71,7 +81,10 @@ test("a shortcut is recorded, refused while its keys are taken, and reset", asyn
   expect(await hasFocus(change("Command palette"))).toBe(true);
 });
 
-test("a project's instructions, actions and checks are edited on its card", async ({ application, folder }) => {
+test("a project's instructions, actions and checks are edited on its card", async ({
+  application,
+  folder,
+}) => {
   const { page } = application;
   await writeFile(join(folder, "AGENTS.md"), "Use tabs.");
   await writeFile(join(folder, "tsconfig.json"), "{}");
@@ -114,7 +127,10 @@ test("a project's instructions, actions and checks are edited on its card", asyn
   await page.evaluate((path) => window.orvane.removeProject(path), folder);
 });
 
-test("a server is added, trusted by its fingerprint, used, and refused once its key has changed", async ({ application, gateway }) => {
+test("a server is added, trusted by its fingerprint, used, and refused once its key has changed", async ({
+  application,
+  gateway,
+}) => {
   const { page } = application;
   await using server = await SshServer.start();
   await mkdir(join(server.home, "app"));
@@ -129,7 +145,9 @@ test("a server is added, trusted by its fingerprint, used, and refused once its 
   await port.fill(`${server.port}x`);
   await application.pickFile(server.identityFile);
   await button(settings, "Choose…").press("Enter");
-  await expect.poll(() => settings.getByRole("textbox", { name: "Key file" }).inputValue()).toBe(server.identityFile);
+  await expect
+    .poll(() => settings.getByRole("textbox", { name: "Key file" }).inputValue())
+    .toBe(server.identityFile);
   await button(settings, "Save").press("Enter");
 
   const question = page.getByRole("alertdialog", { name: "Trust the key of “Build”?" });
@@ -147,11 +165,14 @@ test("a server is added, trusted by its fingerprint, used, and refused once its 
   await page.getByRole("textbox", { name: "Folder path on the server" }).fill("~/app");
   await page.keyboard.press("Enter");
   await page.getByText("“app” added.").waitFor();
-  gateway.answer({ toolCalls: [{ name: "run_commands", input: { commands: ["pwd"] } }] }, { text: "That is where I am." });
+  gateway.answer(
+    { toolCalls: [{ name: "run_commands", input: { commands: ["pwd > where.txt"] } }] },
+    { text: "That is where I am." },
+  );
   await messageBox(page).fill("Where are you?");
   await page.keyboard.press("Enter");
   await page.getByText("That is where I am.").waitFor();
-  expect(JSON.stringify(gateway.requests.at(-1))).toContain(join(server.home, "app"));
+  expect(await readdir(join(server.home, "app"))).toEqual(["where.txt"]);
 
   await server.renewHostKey();
   await openSection(page, "SSH");
@@ -187,10 +208,19 @@ test("the audit log and the screenshots say their size and go to the trash", asy
   expect((await trashed(application)).toSorted()).toEqual(["audit.jsonl", "one.png"]);
 });
 
-test("exported settings come back, except what the organisation has locked, and no secret leaves", async ({ application, gateway, folder }) => {
+test("exported settings come back, except what the organisation has locked, and no secret leaves", async ({
+  application,
+  gateway,
+  folder,
+}) => {
   const { page } = application;
   const file = join(folder, "settings.json");
-  await store(page, { ...defaultPreferences, editorTabSize: 8, dailyLimitUsd: 5, customInstructions: "Call me Ada" });
+  await store(page, {
+    ...defaultPreferences,
+    editorTabSize: 8,
+    dailyLimitUsd: 5,
+    customInstructions: "Call me Ada",
+  });
   const settings = await openSection(page, "About");
   await button(settings, "Copy diagnostics").click();
   await page.getByText("Diagnostics copied to clipboard.").waitFor();
@@ -225,7 +255,9 @@ test("exported settings come back, except what the organisation has locked, and 
   expect((await store(page, { dailyLimitUsd: 1 })).dailyLimitUsd).toBe(50);
 });
 
-test("a row says so while the desktop lacks its service, and a refused shortcut is reported", async ({ application }) => {
+test("a row says so while the desktop lacks its service, and a refused shortcut is reported", async ({
+  application,
+}) => {
   const { page } = application;
   const settings = await openSection(page, "Notifications & System");
   const tray = settings.getByRole("switch", { name: /icon$/ });
@@ -238,9 +270,17 @@ test("a row says so while the desktop lacks its service, and a refused shortcut 
   await settings.getByText("This desktop has no notification service.").first().waitFor();
   expect(await tray.count()).toBe(1);
 
-  for (const row of [/^Global shortcut:/, /^Quick chat window shortcut:/]) {
-    await button(settings, row).press("Enter");
-    await settings.getByRole("option", { name: "Ctrl+Alt+Space" }).click();
-  }
-  await settings.getByRole("alert").getByText("it is the same as the global shortcut").waitFor();
+  const env = { DISPLAY: application.displayName, XAUTHORITY: process.env.XAUTHORITY };
+  const otherProgram = await X11Display.open(env);
+  onTestFinished(() => otherProgram?.close());
+  expect(await openGlobalShortcuts(otherProgram, env).register("Control+Alt+N", () => {})).toBe(true);
+  const choose = async (name: string) => {
+    await button(settings, /^Global shortcut:/).press("Enter");
+    await settings.getByRole("option", { name, exact: true }).click();
+  };
+  const refusal = settings.getByRole("alert").getByText("Control+Alt+N could not be registered");
+  await choose("Ctrl+Alt+N");
+  await refusal.waitFor();
+  await choose("Off");
+  await refusal.waitFor({ state: "detached" });
 });

@@ -112,7 +112,10 @@ export class Application {
       return undefined;
     };
     const button = await waitFor(`a dialog with the button "${buttonText}"`, findButton);
-    await button.click();
+    await button.click().catch((error: unknown) => {
+      // The box may close before the browser has acknowledged the click.
+      if (!button.page().isClosed()) throw error;
+    });
   }
 
   /** Quits, and starts again. Who measures the start may let it happen undisturbed before we connect. */

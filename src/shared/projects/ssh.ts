@@ -60,7 +60,8 @@ export const validateSshConnection = (
 ): SshConnectionField | null =>
   sshConnectionFields.find((field) => !fieldChecks[field](connection[field])) ?? null;
 
-export const sshAddress = ({ user, host, port }: SshConnection): string => `${user ? `${user}@` : ""}${host}${port ? `:${port}` : ""}`;
+export const sshAddress = ({ user, host, port }: SshConnection): string =>
+  `${user ? `${user}@` : ""}${host}${port ? `:${port}` : ""}`;
 
 /** How a project on a server is listed among the others. */
 export const remoteProjectPath = (connectionId: string, folder: string): string =>

@@ -19,7 +19,11 @@ export function PlacePickers() {
   );
 }
 
-const describeServer = (connection: SshConnection) => ({ id: connection.id, name: connection.name, address: sshAddress(connection) });
+const describeServer = (connection: SshConnection) => ({
+  id: connection.id,
+  name: connection.name,
+  address: sshAddress(connection),
+});
 
 function isGitReady(state: WorkbenchState): boolean | null {
   const { gitInfo, selectedProject } = state;
