@@ -324,6 +324,17 @@ test.each<[tool: string, input: unknown, verdict: string]>([
   ["computer_action", { action: "type", text: "a\n" }, "ask submitWithEnter"],
   ["computer_action", { action: "type", text: "a" }, "allow"],
   ["computer_action", { action: "key", keys: "a,return" }, "ask submitWithEnter"],
+  ...["return+", "return_l", "ctrl return", "return__ll"].flatMap((keys): [string, unknown, string][] => [
+    ["computer_action", { action: "key", keys }, "ask submitWithEnter"],
+    ["computer_act", steps("Mail", key(keys)), "ask submitWithEnter review"],
+  ]),
+  ...["alt f4", "cmd q", "ctrl_l+w", "ctrl+q", "cmd+shift+q", "shift+forwarddelete"].flatMap(
+    (keys): [string, unknown, string][] => [
+      ["computer_action", { action: "key", keys: `a, ${keys}` }, "ask closeOrDeleteShortcut"],
+      ["computer_act", steps("Mail", key(keys)), "ask closeOrDeleteShortcut strict"],
+    ],
+  ),
+  ["computer_action", { action: "key", keys: "ctrl+a, q, shift, delete" }, "allow"],
   ["computer_action", { action: "key", keys: "ctrl+m" }, "ask submitWithEnter"],
   ["computer_action", { action: "key", keys: "Cmd + Q" }, "ask closeOrDeleteShortcut"],
   ["computer_action", { action: "key", keys: "alt+f4" }, "ask closeOrDeleteShortcut"],

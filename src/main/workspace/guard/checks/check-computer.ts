@@ -8,6 +8,7 @@ import { executableExtensions, isExecutableFile } from "../paths/special-files.t
 import { allow, allowFor, ask, askFor, denyFor, type PermissionDecision } from "../permission.ts";
 import { fullPath } from "../place.ts";
 import type { Check, ToolCall } from "../tool-call.ts";
+import { chordsOf, closesOrDeletes, isTerminalReturn, pressesReturn } from "./chord-meanings.ts";
 import {
   type ComputerStep,
   isHarmlessReturn,
@@ -76,7 +77,7 @@ export const computer: Check = (call) => {
     }
   }
   if (mode !== "auto") return ask;
-  if (tool === "computer_action") return judgeAction(fields) ?? allow;
+  if (tool === "computer_action") return judgeAction(fields, call.place.platform === "darwin") ?? allow;
   const steps = tool === "computer_act" ? stepsOf(input) : [];
   for (const index of steps.keys()) {
     const decision = judgeStep(steps, index, call);
@@ -86,17 +87,15 @@ export const computer: Check = (call) => {
 };
 
 const lineBreak = /[\r\n]/;
-const closesOrDeletes =
-  /(?:cmd|command|meta|super)\s*\+\s*(?:q|w|delete|backspace)|(?:cmd|command|meta|super)\+shift\+delete|alt\s*\+\s*f4|(?:ctrl|control)\s*\+\s*(?:shift\s*\+\s*)?w\b|(?:^|[,\s+])shift\s*\+\s*delete/i;
 
 /** One action at a place on the screen: what it acts on isn't known, only what is typed. */
-function judgeAction({ action, text, keys }: ComputerStep): PermissionDecision | undefined {
+function judgeAction({ action, text, keys }: ComputerStep, isMac: boolean): PermissionDecision | undefined {
   if (action === "type" && lineBreak.test(textOf(text)))
     return askFor("core.permissions.ask.submitWithEnter");
   if (action !== "key") return undefined;
-  const chords = textOf(keys).trim();
-  if (closesOrDeletes.test(chords)) return askFor("core.permissions.ask.closeOrDeleteShortcut");
-  return /(?:^|[,\s+])(?:return|enter|kp_enter)\s*(?:,|$)|(?:ctrl|control)\s*\+\s*[mj]\b/i.test(chords)
+  const chords = chordsOf({ keys });
+  if (chords.some(closesOrDeletes)) return askFor("core.permissions.ask.closeOrDeleteShortcut");
+  return chords.some((chord) => pressesReturn(chord) || isTerminalReturn(chord, isMac))
     ? askFor("core.permissions.ask.submitWithEnter")
     : undefined;
 }
@@ -119,10 +118,9 @@ function judgeStep(
       return sends && !isSimpleLocalApp(app) ? reviewed("core.permissions.ask.submitWithEnter") : undefined;
     }
     case "key": {
-      const key = textOf(step.key).trim();
-      if (closesOrDeletes.test(key)) return strict("core.permissions.ask.closeOrDeleteShortcut");
-      const isReturn = /(?:^|\+)\s*(?:return|enter|kp_enter)$/i.test(key);
-      return isReturn && !isHarmlessReturn(app, steps, index)
+      const chords = chordsOf(step);
+      if (chords.some(closesOrDeletes)) return strict("core.permissions.ask.closeOrDeleteShortcut");
+      return chords.some(pressesReturn) && !isHarmlessReturn(app, steps, index)
         ? reviewed("core.permissions.ask.submitWithEnter")
         : undefined;
     }

@@ -1,6 +1,8 @@
 /** What the steps mean by which an agent works with the programs of this computer. */
 import { isRecord } from "../../../../shared/is-record.ts";
+import { readChord } from "../../../../shared/system/key-chords.ts";
 import type { CriticalOperation } from "../commands/critical-operations.ts";
+import { chordsOf, deletesForGood, isPlainReturn, opensAddressBar } from "./chord-meanings.ts";
 import { wordFinder } from "./word-finder.ts";
 
 export type ComputerStep = Readonly<Record<string, unknown>>;
@@ -76,7 +78,7 @@ export const menuItemOf = ({ path }: ComputerStep): string =>
 /** A Return that only opens an address or ends a line, as opposed to one that sends something. */
 export function isHarmlessReturn(app: string, steps: readonly ComputerStep[], index: number): boolean {
   const step = steps[index];
-  if (step?.action !== "key" || !/^\s*(?:return|enter|kp_enter)\s*$/i.test(textOf(step.key))) return false;
+  if (step?.action !== "key" || !isPlainReturn(readChord(textOf(step.key)))) return false;
   if (isSimpleLocalApp(app)) return true;
   const typed = steps[index - 1];
   if (!browserApp.test(app.trim()) || (typed?.action !== "type" && typed?.action !== "set_value"))
@@ -84,16 +86,13 @@ export function isHarmlessReturn(app: string, steps: readonly ComputerStep[], in
   if (!/^https?:\/\/\S+$/.test((textOf(typed.text) || textOf(typed.value)).trim())) return false;
   const before = steps[index - 2];
   return (
-    (before?.action === "key" && /^\s*(?:cmd|command|meta)\s*\+\s*l\s*$/i.test(textOf(before.key))) ||
+    (before?.action === "key" && opensAddressBar(readChord(textOf(before.key)))) ||
     /address|adres|search bar|arama çubu/i.test(textOf(typed.label))
   );
 }
 
-const forGoodKeys =
-  /(?:(?:cmd|command)\s*\+\s*(?:shift|option|alt)|(?:shift|option|alt)\s*\+\s*(?:cmd|command))\s*\+\s*(?:delete|backspace)/i;
-
 export function criticalComputerStep(steps: readonly ComputerStep[]): CriticalOperation | undefined {
   const isForGood = (step: ComputerStep) =>
-    forGoodWords.isIn(`${menuItemOf(step)} ${textOf(step.label)}`) || forGoodKeys.test(textOf(step.key));
+    forGoodWords.isIn(`${menuItemOf(step)} ${textOf(step.label)}`) || chordsOf(step).some(deletesForGood);
   return steps.some(isForGood) ? { code: "forGood" } : undefined;
 }

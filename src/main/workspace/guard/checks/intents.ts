@@ -8,6 +8,7 @@ import { isInOnePart } from "../commands/in-order.ts";
 import { findProgram, programName, type ShellCommand } from "../shell/command-words.ts";
 import { plainForms } from "../shell/plain-forms.ts";
 import { shellCommands } from "../shell/shell-commands.ts";
+import { chordsOf, deletes as isDeletingChord, pressesReturn } from "./chord-meanings.ts";
 import {
   type ComputerStep,
   deleteWords,
@@ -83,20 +84,15 @@ export function isGitPush(command: string): boolean {
 
 const subcommandOf = ({ words }: ShellCommand): string => gitSubcommand(words) ?? "";
 
-/** The chord deletes on a Mac. */
-const deleteKeys = /(?:cmd|command|meta)\s*\+\s*(?:shift\s*\+\s*)?(?:delete|backspace)/;
-
 function stepIntents(app: string, steps: readonly ComputerStep[], index: number): readonly Intent[] {
   const step = steps[index] ?? {};
   const label = textOf(step.label);
   const item = menuItemOf(step);
-  const keys = String(step.key ?? step.keys ?? "").toLowerCase();
-  const deletes = deleteWords.isIn(`${label} ${item}`) || deleteKeys.test(keys);
+  const chords = chordsOf(step);
+  const deletes = deleteWords.isIn(`${label} ${item}`) || chords.some(isDeletingChord);
   const sends =
     sendButtonWords.isIn(label) ||
     sendMenuWords.isIn(item) ||
-    (step.action === "key" &&
-      /(?:^|\+)\s*(?:return|enter)$/.test(keys.trim()) &&
-      !isHarmlessReturn(app, steps, index));
+    (step.action === "key" && chords.some(pressesReturn) && !isHarmlessReturn(app, steps, index));
   return [...(deletes ? (["delete"] as const) : []), ...(sends ? (["send"] as const) : [])];
 }

@@ -7,7 +7,7 @@ export const executableExtensions: ReadonlySet<string> = new Set(
   .applescript .osax .jar .py .rb .pl .js .mjs .cjs .php .prefpane .kext .bundle .plugin .saver .webloc .exe
   .bat .cmd .com .msi .ps1 .psm1 .vbs .vbe .wsf .lnk .scr .reg .hta .cpl .dll .msc .msix .appx .inetloc
   .fileloc .url .shortcut .mobileconfig .service .xpc .appex .framework .qlgenerator .mdimporter
-  .component`.split(/\s+/),
+  .component .desktop`.split(/\s+/),
 );
 
 /** Somebody may execute the file, or it is an application or installer in the form of a folder. */
