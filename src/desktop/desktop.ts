@@ -1,4 +1,5 @@
 import type { Unsubscribe } from "../shared/emitter.ts";
+import type { HiddenPage, OwnWindows, ScreenControl } from "./computer-facilities.ts";
 
 /**
  * What the application asks of the desktop that it runs on. The interface has plain names and knows
@@ -35,7 +36,17 @@ export interface Desktop {
   /** Moves to the desktop's trash; rejects when it did not move, and never deletes instead. */
   trash(path: string): Promise<void>;
 
-  readonly clipboard: { readText(): Promise<string>; writeText(text: string): Promise<void> };
+  /** Opens an address of any scheme, such as "mailto:", with the program that handles it. */
+  openLink(address: string): Promise<void>;
+  /** Starts an application that the desktop's launcher lists, optionally with a path or an address to open. */
+  openApplication(name: string, target?: string): Promise<void>;
+
+  readonly ownWindows: OwnWindows;
+  /** Returns undefined where the screen can't be read and input can't be sent, as in a Wayland session. */
+  openScreenControl(): Promise<ScreenControl | undefined>;
+  openHiddenPage(html: string): Promise<HiddenPage>;
+
+  readonly clipboard: Clipboard;
   readonly secrets: Secrets;
   readonly notifications: Notifications;
   readonly globalShortcuts: GlobalShortcuts;
@@ -271,6 +282,16 @@ export interface SaveOptions {
   /** A file name, or a whole path. */
   readonly defaultPath?: string;
   readonly filters?: readonly FileFilter[];
+}
+
+export interface Clipboard {
+  readText(): Promise<string>;
+  writeText(text: string): Promise<void>;
+  /**
+   * Holds the text while `paste` runs. Then what was copied before comes back in all its formats, also after a
+   * failure. A second call waits for the first.
+   */
+  lendText(text: string, paste: () => Promise<void>): Promise<void>;
 }
 
 export interface Secrets {

@@ -5,6 +5,7 @@ import { ChromiumShell } from "./chromium/chromium-shell.ts";
 import type { ChromiumWindow } from "./chromium/chromium-window.ts";
 import type { Dialogs } from "./chromium/dialogs/open-dialogs.ts";
 import { browserVariable, findBrowser } from "./chromium/find-browser.ts";
+import { createOwnWindows } from "./chromium/own-windows.ts";
 import { runMenuAction } from "./chromium/run-menu-action.ts";
 import type { Desktop, DesktopFolders, DesktopWindow, PageHost } from "./desktop.ts";
 import { desktopFolders, systemLocale } from "./linux/facts.ts";
@@ -144,6 +145,11 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
       folders,
     },
     windows: shell.windows,
+    ownWindows: createOwnWindows(shell),
+    async openHiddenPage(html) {
+      const { openHiddenPage } = await import("./chromium/hidden-page.ts");
+      return openHiddenPage(await shell.runningBrowser(), html);
+    },
     answerPages(host) {
       pages = host;
     },

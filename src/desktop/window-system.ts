@@ -1,3 +1,5 @@
+import type { Area } from "./desktop.ts";
+
 /**
  * What the windows need of a system's own window service, because the browser that draws them has no
  * such operation. Each system's folder implements it; where it is missing, windows open all the same,
@@ -26,6 +28,10 @@ export interface SystemWindow {
   show(): Promise<void>;
   /** Takes the window off the screen and out of task bars. Its page lives on, and knows that nobody sees it. */
   hide(): Promise<void>;
+  /** Hides the window so that `show` brings it back as it was: maximised, full screen, on its workspace. */
+  putAway(): Promise<void>;
+  /** With the frame, in screen pixels. */
+  readOuterArea(): Promise<Area | undefined>;
   /** Restores the window when it is minimised, brings it forward and asks for the keyboard, which it has some time later. */
   activate(): Promise<void>;
   hasKeyboard(): Promise<boolean>;

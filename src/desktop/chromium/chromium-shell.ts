@@ -1,4 +1,5 @@
 import type { Protocol } from "devtools-protocol";
+import { Emitter } from "../../shared/emitter.ts";
 import { errorMessage } from "../../shared/errors.ts";
 import type { KeyPress } from "../../shared/settings/accelerators.ts";
 import type {
@@ -60,6 +61,10 @@ export class ChromiumShell {
   private lastWindowId = 0;
   /** Such as "Chrome/156.0.1.2"; empty until the browser has started. */
   browserVersion = "";
+  /** Undefined while no browser runs. */
+  browserProcessId: number | undefined;
+  private readonly windowShown = new Emitter<[ChromiumWindow]>();
+  readonly onWindowShown = this.windowShown.subscribe;
   private theme: "system" | "light" | "dark" = "system";
   private menu: readonly MenuEntry[] = [];
   private menuBar = noMenu;
@@ -88,6 +93,7 @@ export class ChromiumShell {
       },
     });
     this.windows.add(window);
+    window.on("shown", () => this.windowShown.emit(window));
     this.open(window);
     return window;
   }
@@ -112,8 +118,15 @@ export class ChromiumShell {
       },
     });
     this.dialogs.set(dialog, parent);
+    dialog.on("shown", () => this.windowShown.emit(dialog));
     this.open(dialog);
     return dialog;
+  }
+
+  /** Starts the browser again if it has ended. */
+  runningBrowser(): Promise<BrowserProcess> {
+    this.browser ??= BrowserProcess.start(this.options.program, this.options).then(this.prepare);
+    return this.browser;
   }
 
   /** A dialog may belong to another one. */
@@ -195,8 +208,7 @@ export class ChromiumShell {
   }
 
   private async openNow(window: ChromiumWindow): Promise<void> {
-    this.browser ??= BrowserProcess.start(this.options.program, this.options).then(this.prepare);
-    const browser = await this.browser.catch((error: unknown) => this.giveUp(errorMessage(error)));
+    const browser = await this.runningBrowser().catch((error: unknown) => this.giveUp(errorMessage(error)));
     if (!browser || !window.isOpen) return;
     const url = new URL(toWebAddress(window.options.address));
     this.admit(url.origin, window.host, browser.pipe.browser);
@@ -249,8 +261,11 @@ export class ChromiumShell {
   }
 
   private readonly prepare = async (browser: BrowserProcess): Promise<BrowserProcess> => {
+    this.browserProcessId = browser.processId;
     const session = browser.pipe.browser;
-    session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, url } }) => {
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type, url } }) => {
+      // Whoever opens a hidden page attaches to it.
+      if (type === "other") return;
       const target = { targetId, session: browser.pipe.session(sessionId) };
       if (this.expected?.url === url) this.expected.accept(target);
       else if (url.startsWith("devtools:")) target.session.post("Runtime.runIfWaitingForDebugger");
@@ -281,6 +296,7 @@ export class ChromiumShell {
   /** A crash of the browser costs the application no more than its windows, which are opened again. */
   private onBrowserEnded(browser: BrowserProcess, reason: "closed" | "crashed"): void {
     this.browser = undefined;
+    this.browserProcessId = undefined;
     this.pages.clear();
     this.files.clear();
     this.hosts.clear();

@@ -100,11 +100,17 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   }
 
   hide(): void {
-    if (!this.isVisible) return;
-    this.isVisible = false;
-    this.isFocused = false;
-    this.wantsFocus = false;
-    this.surface?.frame.hide();
+    if (this.markHidden()) this.surface?.frame.hide();
+  }
+
+  /** Hides the window for a while. Unlike after `hide`, it comes back in the state that it had. */
+  putAway(): void {
+    if (this.markHidden()) this.surface?.frame.putAway();
+  }
+
+  /** Asks the system where it can: `isFocused` follows the page, which hears of it later. */
+  async hasKeyboard(): Promise<boolean> {
+    return (await this.surface?.frame.hasKeyboard()) ?? this.isFocused;
   }
 
   focus(): void {
@@ -284,6 +290,15 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   private async activate(frame: WindowFrame): Promise<void> {
     const hasKeyboard = await frame.activate();
     if (hasKeyboard && this.pageHasFocus && this.surface?.frame === frame) this.onFocus(true);
+  }
+
+  /** Returns false when the window was hidden already. */
+  private markHidden(): boolean {
+    if (!this.isVisible) return false;
+    this.isVisible = false;
+    this.isFocused = false;
+    this.wantsFocus = false;
+    return true;
   }
 
   private emit(event: WindowEvent): void {

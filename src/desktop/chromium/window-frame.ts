@@ -68,6 +68,24 @@ export class WindowFrame {
     });
   }
 
+  putAway(): void {
+    void this.enqueue(async () => {
+      const system = await this.system;
+      await (system ? system.putAway() : this.setBounds({ windowState: "minimized" }));
+    });
+  }
+
+  /** Returns undefined where the system doesn't tell. */
+  async hasKeyboard(): Promise<boolean | undefined> {
+    return (await this.system)?.hasKeyboard();
+  }
+
+  /** Returns undefined when the window has closed. */
+  async readOuterArea(): Promise<Area | undefined> {
+    const system = await this.system;
+    return (system ? await system.readOuterArea() : await this.readState().catch(ignoreRefusal)) ?? undefined;
+  }
+
   /** Answers whether the window has the keyboard then. A window manager can refuse it. */
   async activate(): Promise<boolean> {
     let hasKeyboard = false;

@@ -1,7 +1,7 @@
 import { parseAccelerator } from "../../shared/settings/accelerators.ts";
 import type { GlobalShortcuts } from "../desktop.ts";
-import { findKeyPress, type KeyboardTables, type KeyPress } from "./keyboard.ts";
-import { ignoreRefusal, type X11Display } from "./x11-display.ts";
+import { findKeyPress, type KeyboardTables, type KeyPress, readKeyboard } from "./keyboard.ts";
+import { ignoreRefusal, isWaylandSession, type X11Display } from "./x11-display.ts";
 
 /**
  * Keys that reach the application whatever window has the keyboard. In a Wayland session there is an
@@ -11,8 +11,7 @@ export function openGlobalShortcuts(
   display: X11Display | undefined,
   env: NodeJS.ProcessEnv,
 ): GlobalShortcuts {
-  const isWayland = env.XDG_SESSION_TYPE === "wayland" || Boolean(env.WAYLAND_DISPLAY);
-  return display === undefined || isWayland ? withoutShortcuts : new GrabbedKeys(display);
+  return display === undefined || isWaylandSession(env) ? withoutShortcuts : new GrabbedKeys(display);
 }
 
 const withoutShortcuts: GlobalShortcuts = {
@@ -35,7 +34,7 @@ class GrabbedKeys implements GlobalShortcuts {
 
   constructor(display: X11Display) {
     this.display = display;
-    this.keyboard = readKeyboard(display);
+    this.keyboard = readKeyboard(display).catch(ignoreRefusal);
     let lastRelease = "";
     display.onEvent("KeyRelease", ({ keycode, time }) => {
       lastRelease = `${keycode} ${time}`;
@@ -98,7 +97,7 @@ class GrabbedKeys implements GlobalShortcuts {
 
   /** Another layout may have the same letters on other keys. */
   private async followKeyboard(): Promise<void> {
-    this.keyboard = readKeyboard(this.display);
+    this.keyboard = readKeyboard(this.display).catch(ignoreRefusal);
     for (const [accelerator, shortcut] of this.shortcuts) {
       const press = await this.find(accelerator);
       if (press === undefined || isSame(press, shortcut.press)) continue;
@@ -113,17 +112,3 @@ const allModifiers = 0xff;
 
 const isSame = (one: KeyPress, other: KeyPress | undefined) =>
   one.keycode === other?.keycode && one.modifiers[0] === other.modifiers[0];
-
-async function readKeyboard(display: X11Display): Promise<KeyboardTables | undefined> {
-  const { client, keycodes } = display;
-  const tables = Promise.all([
-    display.ask<readonly (readonly number[])[]>((reply) =>
-      client.GetKeyboardMapping(keycodes.first, keycodes.count, reply),
-    ),
-    display.ask<readonly (readonly number[])[]>((reply) => client.GetModifierMapping(reply)),
-  ]);
-  return tables.then(
-    ([symbols, modifiers]) => ({ firstKeycode: keycodes.first, symbols, modifiers }),
-    ignoreRefusal,
-  );
-}

@@ -1,4 +1,5 @@
 import type { ParsedAccelerator } from "../../shared/settings/accelerators.ts";
+import type { X11Display } from "./x11-display.ts";
 
 /** What an X11 server tells of its keyboard. */
 export interface KeyboardTables {
@@ -37,7 +38,47 @@ const namedSymbols: Readonly<Record<string, number>> = {
   PageDown: 0xff56,
   End: 0xff57,
   Delete: 0xffff,
+  Insert: 0xff63,
+  PrintScreen: 0xff61,
+  CapsLock: 0xffe5,
+  Shift: 0xffe1,
+  Control: 0xffe3,
+  Alt: altSymbol,
+  Super: 0xffeb,
 };
+
+export async function readKeyboard(display: X11Display): Promise<KeyboardTables> {
+  const { client, keycodes } = display;
+  const [symbols, modifiers] = await Promise.all([
+    display.ask<readonly (readonly number[])[]>((reply) =>
+      client.GetKeyboardMapping(keycodes.first, keycodes.count, reply),
+    ),
+    display.ask<readonly (readonly number[])[]>((reply) => client.GetModifierMapping(reply)),
+  ]);
+  return { firstKeycode: keycodes.first, symbols, modifiers };
+}
+
+/** The keys to hold, in order: Shift comes first for a sign that needs it. Empty when there is no such key. */
+export function findKeycodes(keyboard: KeyboardTables, key: string): readonly number[] {
+  const symbol = symbolOf(key);
+  const plain = findKey(keyboard, symbol);
+  if (plain !== undefined) return [plain];
+  const index = keyboard.symbols.findIndex((written) => written[1] === symbol);
+  return index < 0 || key === "Shift"
+    ? []
+    : [...findKeycodes(keyboard, "Shift"), keyboard.firstKeycode + index];
+}
+
+/** The key that writes the character without any modifier in the active layout, which is counted from 0. */
+export function findPlainKeycode(keyboard: KeyboardTables, layout: number, sign: string): number | undefined {
+  if (sign === "\n" || sign === "\t") return findKey(keyboard, symbolOf(sign === "\n" ? "Enter" : "Tab"));
+  const code = sign.codePointAt(0) ?? 0;
+  // The tables have fixed places only for the first two layouts.
+  if (layout > 1 || code < 0x20) return undefined;
+  const symbol = code <= 0xff ? code : 0x1000000 + code;
+  const index = keyboard.symbols.findIndex((written) => written[2 * layout] === symbol);
+  return index < 0 ? undefined : keyboard.firstKeycode + index;
+}
 
 /** None when the keyboard has no such key. */
 export function findKeyPress(keyboard: KeyboardTables, wanted: ParsedAccelerator): KeyPress | undefined {

@@ -8,13 +8,13 @@ import { openColourScheme } from "./colour-scheme.ts";
 import { openGlobalShortcuts } from "./global-shortcuts.ts";
 import { openLoginItem } from "./login-item.ts";
 import { openNotifications } from "./notifications.ts";
-import { openAddress, openPath, revealPath } from "./open.ts";
+import { openAddress, openLink, openPath, revealPath } from "./open.ts";
 import { openScreen } from "./screen.ts";
 import { openSecrets } from "./secrets.ts";
 import { canKeepAwake, keepAwake } from "./sleep-inhibitor.ts";
 import { trash } from "./trash.ts";
 import { canShowTray, createTray } from "./tray.ts";
-import { X11Display } from "./x11-display.ts";
+import { isWaylandSession, X11Display } from "./x11-display.ts";
 import { openWindowSystem } from "./x11-windows.ts";
 
 export interface LinuxOptions {
@@ -32,6 +32,9 @@ export interface LinuxServices {
     Desktop,
     | "openAddress"
     | "openPath"
+    | "openLink"
+    | "openApplication"
+    | "openScreenControl"
     | "revealPath"
     | "trash"
     | "clipboard"
@@ -74,10 +77,21 @@ export async function openLinuxServices(options: LinuxOptions): Promise<LinuxSer
     held.add(releaseOnce);
     return releaseOnce;
   };
+  const connectScreenControl = async () => {
+    const own = isWaylandSession(env) ? undefined : await X11Display.open(env);
+    if (own === undefined) return undefined;
+    hold(() => own.close());
+    return (await import("./control/screen-control.ts")).createScreenControl(own);
+  };
+  let screenControl: ReturnType<typeof connectScreenControl> | undefined;
   return {
     desktop: {
       openAddress: (address) => openAddress(address, env),
       openPath: (path) => openPath(path, env),
+      openLink: (address) => openLink(address, env),
+      openApplication: async (application, target) =>
+        (await import("./desktop-entries.ts")).openApplication(application, target, env),
+      openScreenControl: () => (screenControl ??= connectScreenControl()),
       revealPath: (path) => revealPath(path, bus, env),
       trash: (path) => trash(path, trashFolder),
       clipboard: openClipboard(display),

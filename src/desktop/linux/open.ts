@@ -12,6 +12,12 @@ export async function openAddress(address: string, env: NodeJS.ProcessEnv): Prom
   await openWith([...openers, ["sensible-browser"], ["x-www-browser"]], href, env);
 }
 
+export async function openLink(address: string, env: NodeJS.ProcessEnv): Promise<void> {
+  const { protocol, href } = new URL(address);
+  if (protocol === "https:" || protocol === "http:") await openAddress(href, env);
+  else await openWith(openers, href, env);
+}
+
 /** Opens a file or folder with the program that the person has chosen for its kind. */
 export async function openPath(path: string, env: NodeJS.ProcessEnv): Promise<void> {
   await lstat(path);
@@ -57,7 +63,7 @@ async function openWith(
   env: NodeJS.ProcessEnv,
 ): Promise<void> {
   for (const [program = "", ...args] of programs) {
-    const failure = await start(program, [...args, target], env);
+    const failure = await startDetached(program, [...args, target], env);
     if (failure === undefined) return;
     if (failure !== "missing") throw new Error(`${program} could not open ${target} (${failure})`);
   }
@@ -66,9 +72,9 @@ async function openWith(
 
 /**
  * Some openers end at once, others run as long as the program that they opened. That one outlives us,
- * and we don't wait for it.
+ * and we don't wait for it. Returns the failure, if there is one.
  */
-function start(
+export function startDetached(
   program: string,
   args: readonly string[],
   env: NodeJS.ProcessEnv,

@@ -1,4 +1,4 @@
-import type { Monitors } from "x11";
+import type { Monitor, Monitors } from "x11";
 import type { Area, Screen } from "../desktop.ts";
 import { ignoreRefusal, type X11Display } from "./x11-display.ts";
 
@@ -40,14 +40,14 @@ export function workArea(
   return width > 0 && height > 0 ? { x, y, width, height } : nearest;
 }
 
-async function readMonitors(display: X11Display): Promise<Area[]> {
+export async function readMonitors(display: X11Display): Promise<Monitor[]> {
   const { client, root } = display;
   const monitors = await display.ask<Monitors>((reply) => client.require("randr", reply));
   const { crtcs } = await display.ask<{ crtcs: readonly number[] }>((reply) =>
     monitors.GetScreenResourcesCurrent(root, reply),
   );
   const areas = await Promise.all(
-    crtcs.map((crtc) => display.ask<Area>((reply) => monitors.GetCrtcInfo(crtc, 0, reply))),
+    crtcs.map((crtc) => display.ask<Monitor>((reply) => monitors.GetCrtcInfo(crtc, 0, reply))),
   );
   return areas.filter(({ width }) => width > 0);
 }

@@ -1,7 +1,7 @@
 import { access, constants } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import type { Client, Display, Reply, X11Event } from "x11";
+import type { Client, Display, Geometry, Reply, X11Event } from "x11";
 import type { Unsubscribe } from "../../shared/emitter.ts";
 import { errorCode } from "../../shared/errors.ts";
 
@@ -9,8 +9,14 @@ const atomNames = [
   "ATOM",
   "CARDINAL",
   "CLIPBOARD",
+  "DELETE",
   "INCR",
+  "INSERT_PROPERTY",
+  "INSERT_SELECTION",
+  "MULTIPLE",
+  "SAVE_TARGETS",
   "TARGETS",
+  "TIMESTAMP",
   "UTF8_STRING",
   "WINDOW",
   "WM_NORMAL_HINTS",
@@ -21,6 +27,8 @@ const atomNames = [
   "_MOTIF_WM_HINTS",
   "_NET_ACTIVE_WINDOW",
   "_NET_CURRENT_DESKTOP",
+  "_NET_FRAME_EXTENTS",
+  "_NET_WM_DESKTOP",
   "_NET_WM_STATE",
   "_NET_WM_STATE_ABOVE",
   "_NET_WM_STATE_HIDDEN",
@@ -37,6 +45,10 @@ export class DisplayError extends Error {}
 export function ignoreRefusal(error: unknown): undefined {
   if (!(error instanceof DisplayError)) throw error;
 }
+
+/** Such a session has an X11 display too, but that knows only its own windows. */
+export const isWaylandSession = (env: NodeJS.ProcessEnv): boolean =>
+  env.XDG_SESSION_TYPE === "wayland" || Boolean(env.WAYLAND_DISPLAY);
 
 /** A connection to an X11 display. */
 export class X11Display {
@@ -108,6 +120,10 @@ export class X11Display {
     return Array.from({ length }, (_, index) =>
       data.length >= 4 * index + 4 ? data.readUInt32LE(4 * index) : 0,
     );
+  }
+
+  readGeometry(window: number): Promise<Geometry> {
+    return this.ask((reply) => this.client.GetGeometry(window, reply));
   }
 
   onEvent<Name extends X11Event["name"]>(

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises";
+import type { Area } from "../desktop.ts";
 import type { SizeLimits, SystemWindow } from "../window-system.ts";
 import { type AtomName, ignoreRefusal, type X11Display } from "./x11-display.ts";
 
@@ -30,6 +31,8 @@ export class X11Window implements SystemWindow {
    * properties some time after creating it, and a window manager forgets the state of hidden windows.
    */
   private readonly wishes = new Map<string, () => Promise<void> | void>();
+  /** Sets again what the window manager knew of the window before it was put away. */
+  private restoreState: (() => void) | undefined;
   private lastStep: Promise<void> = Promise.resolve();
 
   constructor(display: X11Display, created: Place & { readonly wid: number }) {
@@ -44,6 +47,8 @@ export class X11Window implements SystemWindow {
       const { client, root } = this.display;
       this.set("_NET_WM_STATE", "ATOM", []);
       for (const apply of this.wishes.values()) await apply();
+      this.restoreState?.();
+      this.restoreState = undefined;
       const place = await this.readPlace();
       // Unless somebody has moved it, a new window is placed by the window manager.
       const isPlaced = this.wasShown || place.x !== this.createdAt.x || place.y !== this.createdAt.y;
@@ -62,6 +67,38 @@ export class X11Window implements SystemWindow {
     return this.do(() => {
       if (this.isShown) void this.withdraw();
     });
+  }
+
+  putAway(): Promise<void> {
+    return this.do(async () => {
+      if (!this.isShown) return;
+      const states = (await this.display.readNumbers(this.id, "_NET_WM_STATE", 16)).filter(Boolean);
+      const workspace = await this.display.readNumbers(this.id, "_NET_WM_DESKTOP", 1);
+      this.restoreState = () => {
+        this.set("_NET_WM_STATE", "ATOM", states);
+        this.set("_NET_WM_DESKTOP", "CARDINAL", workspace);
+      };
+      await this.withdraw();
+    });
+  }
+
+  readOuterArea(): Promise<Area | undefined> {
+    const { display, id } = this;
+    return Promise.all([
+      display.ask<{ destX: number; destY: number }>((reply) =>
+        display.client.TranslateCoordinates(id, display.root, 0, 0, reply),
+      ),
+      display.readGeometry(id),
+      display.readNumbers(id, "_NET_FRAME_EXTENTS", 4),
+    ]).then(
+      ([{ destX, destY }, { width, height }, [left = 0, right = 0, top = 0, bottom = 0]]) => ({
+        x: destX - left,
+        y: destY - top,
+        width: left + width + right,
+        height: top + height + bottom,
+      }),
+      ignoreRefusal,
+    );
   }
 
   /**
@@ -169,10 +206,7 @@ export class X11Window implements SystemWindow {
   }
 
   private async readPlace(): Promise<Place> {
-    const { client } = this.display;
-    const { xPos, yPos } = await this.display.ask<{ xPos: number; yPos: number }>((reply) =>
-      client.GetGeometry(this.id, reply),
-    );
+    const { xPos, yPos } = await this.display.readGeometry(this.id);
     return { x: xPos, y: yPos };
   }
 

@@ -18,6 +18,8 @@ declare module "x11" {
     terminate(): void;
     require(extension: "res", reply: Reply<ClientList>): void;
     require(extension: "randr", reply: Reply<Monitors>): void;
+    require(extension: "xtest", reply: Reply<FakeInput>): void;
+    require(extension: "xkb", reply: Reply<KeyboardExtension>): void;
 
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
     GetProperty(
@@ -27,14 +29,14 @@ declare module "x11" {
       type: number,
       offset: number,
       length: number,
-      reply: Reply<{ readonly type: number; readonly data: Buffer }>,
+      reply: Reply<Property>,
     ): void;
     ChangeProperty(
       mode: number,
       window: number,
       name: number,
       type: number,
-      bits: 8 | 32,
+      bits: 8 | 16 | 32,
       data: readonly number[] | Buffer,
     ): void;
     DeleteProperty(window: number, name: number): void;
@@ -57,9 +59,24 @@ declare module "x11" {
     DestroyWindow(window: number): void;
     MapWindow(window: number): void;
     UnmapWindow(window: number): void;
-    GetGeometry(
+    GetGeometry(window: number, reply: Reply<Geometry>): void;
+    ConfigureWindow(window: number, place: Rectangle): void;
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      reply: Reply<{ readonly destX: number; readonly destY: number }>,
+    ): void;
+    GetImage(
+      format: number,
       window: number,
-      reply: Reply<{ readonly depth: number; readonly xPos: number; readonly yPos: number }>,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      reply: Reply<{ readonly depth: number; readonly data: Buffer }>,
     ): void;
     SendClientMessage(
       destination: number,
@@ -94,6 +111,41 @@ declare module "x11" {
       reply: Reply<undefined>,
     ): void;
     UngrabKey(window: number, key: number, modifiers: number): void;
+    /** Both grabs reply with 0 when they have succeeded. */
+    GrabKeyboard(
+      window: number,
+      ownerEvents: number,
+      time: number,
+      pointerMode: number,
+      keyboardMode: number,
+      reply: Reply<number>,
+    ): void;
+    GrabPointer(
+      window: number,
+      ownerEvents: number,
+      eventMask: number,
+      pointerMode: number,
+      keyboardMode: number,
+      confineTo: number,
+      cursor: number,
+      time: number,
+      reply: Reply<number>,
+    ): void;
+    UngrabKeyboard(time: number): void;
+    UngrabPointer(time: number): void;
+
+    OpenFont(id: number, name: string): void;
+    CloseFont(font: number): void;
+    CreateGlyphCursor(
+      id: number,
+      font: number,
+      maskFont: number,
+      glyph: number,
+      maskGlyph: number,
+      foreground: Colour,
+      background: Colour,
+    ): void;
+    FreeCursor(cursor: number): void;
   }
 
   /** The events that are used here. */
@@ -107,12 +159,12 @@ declare module "x11" {
         readonly width: number;
         readonly height: number;
       }
-    | {
-        readonly name: "KeyPress" | "KeyRelease";
-        readonly keycode: number;
-        readonly buttons: number;
-        readonly time: number;
-      }
+    | KeyEvent<"KeyPress">
+    | KeyEvent<"KeyRelease">
+    /** `keycode` is the button. */
+    | PointerEvent<"ButtonPress">
+    | PointerEvent<"ButtonRelease">
+    | PointerEvent<"MotionNotify">
     | { readonly name: "ReparentNotify"; readonly wid: number; readonly parent: number }
     | { readonly name: "DestroyNotify"; readonly wid: number }
     | { readonly name: "SelectionClear"; readonly owner: number; readonly selection: number }
@@ -130,6 +182,20 @@ declare module "x11" {
     | { readonly name: "PropertyNotify"; readonly wid: number; readonly atom: number; readonly state: number }
     | { readonly name: "MappingNotify" };
 
+  interface KeyEvent<Name> {
+    readonly name: Name;
+    readonly keycode: number;
+    readonly buttons: number;
+    readonly time: number;
+  }
+
+  interface PointerEvent<Name> {
+    readonly name: Name;
+    readonly keycode: number;
+    readonly rootx: number;
+    readonly rooty: number;
+  }
+
   interface WindowValues {
     readonly eventMask?: number;
     readonly overrideRedirect?: number;
@@ -146,16 +212,49 @@ declare module "x11" {
 
   interface Monitors {
     GetScreenResourcesCurrent(window: number, reply: Reply<{ readonly crtcs: readonly number[] }>): void;
-    GetCrtcInfo(
-      crtc: number,
-      time: number,
-      reply: Reply<{
-        readonly x: number;
-        readonly y: number;
-        readonly width: number;
-        readonly height: number;
-      }>,
-    ): void;
+    GetCrtcInfo(crtc: number, time: number, reply: Reply<Monitor>): void;
+    GetOutputPrimary(window: number, reply: Reply<number>): void;
+  }
+
+  interface Rectangle {
+    readonly x: number;
+    readonly y: number;
+    readonly width: number;
+    readonly height: number;
+  }
+
+  interface Monitor extends Rectangle {
+    readonly output: readonly number[];
+  }
+
+  interface Geometry {
+    readonly depth: number;
+    readonly xPos: number;
+    readonly yPos: number;
+    readonly width: number;
+    readonly height: number;
+  }
+
+  interface Property {
+    readonly type: number;
+    /** Bits for each element. */
+    readonly format: 8 | 16 | 32;
+    readonly data: Buffer;
+  }
+
+  interface Colour {
+    readonly R: number;
+    readonly G: number;
+    readonly B: number;
+  }
+
+  interface FakeInput {
+    FakeInput(type: number, code: number, delayMs: number, root: number, x: number, y: number): void;
+  }
+
+  interface KeyboardExtension {
+    readonly UseCoreKbd: number;
+    GetState(device: number, reply: Reply<{ readonly group: number; readonly mods: number }>): void;
   }
 
   export function createClient(

@@ -15,6 +15,7 @@ import type {
   WindowEvent,
   WindowOptions,
 } from "../desktop.ts";
+import { StandInOwnWindows } from "./stand-in-own-windows.ts";
 
 /**
  * A desktop for tests of what stands on it. Nothing is drawn: what the application asks for can be
@@ -26,6 +27,7 @@ export class StandInDesktop implements Desktop {
   readonly trays = new Set<StandInTray>();
   readonly messages: MessageBox[] = [];
   readonly openedAddresses: string[] = [];
+  readonly openedApplications: { readonly name: string; readonly target?: string }[] = [];
   readonly openedPaths: string[] = [];
   readonly revealedPaths: string[] = [];
   readonly trashedPaths: string[] = [];
@@ -149,6 +151,23 @@ export class StandInDesktop implements Desktop {
     this.openedAddresses.push(address);
   }
 
+  async openLink(address: string): Promise<void> {
+    this.openedAddresses.push(address);
+  }
+
+  async openApplication(name: string, target?: string): Promise<void> {
+    this.openedApplications.push({ name, target });
+  }
+
+  readonly ownWindows = new StandInOwnWindows();
+
+  /** There is no screen to work on. */
+  async openScreenControl(): Promise<undefined> {}
+
+  async openHiddenPage(): Promise<never> {
+    throw new Error("This desktop has no browser");
+  }
+
   async openPath(path: string): Promise<void> {
     this.openedPaths.push(path);
   }
@@ -167,6 +186,13 @@ export class StandInDesktop implements Desktop {
     readText: async () => this.clipboardText,
     writeText: async (text) => {
       this.clipboardText = text;
+    },
+    lendText: async (text, paste) => {
+      const before = this.clipboardText;
+      this.clipboardText = text;
+      await paste().finally(() => {
+        this.clipboardText = before;
+      });
     },
   };
 
