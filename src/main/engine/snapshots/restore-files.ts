@@ -1,6 +1,6 @@
 import { chmod, lstat } from "node:fs/promises";
-import { toInput, toNames, toPath, toText } from "./file-names.ts";
-import { findObstacle, makePlace, moveAway, removeEmptyFolders } from "./make-place.ts";
+import { toInput, toNames, toPath, toText } from "../../workspace/git/file-names.ts";
+import { findObstacle, makePlace, moveAway, removeEmptyFolders } from "../../workspace/git/make-place.ts";
 import { readPermissions } from "./permissions.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 import { takeSnapshot } from "./take-snapshot.ts";

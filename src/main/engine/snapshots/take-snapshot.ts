@@ -1,7 +1,7 @@
 import { constants, type Stats } from "node:fs";
 import { access, lstat } from "node:fs/promises";
 import { takingPauses } from "../../../shared/node/pause.ts";
-import { toInput, toNames, toPath } from "./file-names.ts";
+import { toInput, toNames, toPath } from "../../workspace/git/file-names.ts";
 import { notePermissions } from "./permissions.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 
