@@ -399,8 +399,10 @@ export const operationGroups = {
         threadId: filledText("core.main.errors.emptyMessage"),
         itemId: filledText("core.main.errors.emptyMessage"),
         withinMs: optional(only((time): time is number => typeof time === "number" && time > 0)),
+        force: optionalFlag,
       }),
-      result<{ text: string; filesKept: boolean }>(),
+      /** With conflicts nothing was taken back: these files have changed since the run. */
+      result<{ text: string; filesKept: boolean } | { conflicts: readonly string[] }>(),
     ),
     compactThread: call(
       "threads:compact",

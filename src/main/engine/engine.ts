@@ -26,7 +26,7 @@ import { type Compaction, compactThread } from "./compaction/compact-thread.ts";
 import type { EngineContext } from "./engine-context.ts";
 import type { EngineParts } from "./engine-parts.ts";
 import { restoreCheckpoint } from "./history/restore-checkpoint.ts";
-import { type RewoundMessage, rewindLastMessage } from "./history/rewind-last-message.ts";
+import { type RewindOutcome, rewindLastMessage } from "./history/rewind-last-message.ts";
 import { type UndoOutcome, type UndoRequest, undoRun } from "./history/undo-run.ts";
 import { createRunHooks } from "./hooks/run-hooks.ts";
 import { createProjectAccess } from "./project-access.ts";
@@ -112,7 +112,12 @@ export interface Engine {
   /** Conversation and files are as they were before the message. Answers its text. */
   restoreCheckpoint(threadId: string, itemId: string): Promise<string>;
   /** Takes the last message back, with what it set off. With a time limit, only if it was sent within that. */
-  rewindLastMessage(threadId: string, itemId: string, withinMs?: number): Promise<RewoundMessage>;
+  rewindLastMessage(
+    threadId: string,
+    itemId: string,
+    withinMs?: number,
+    force?: boolean,
+  ): Promise<RewindOutcome>;
   /** Makes a thread of its own from what was said up to an answer, or before a message. */
   branchThread(threadId: string, itemId: string): Promise<Branch>;
   /** The agent goes on from a summary of what was said. */
@@ -257,8 +262,8 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
 
     undoRun: (request) => undoRun(context, snapshots, request),
     restoreCheckpoint: (threadId, itemId) => restoreCheckpoint(context, snapshots, threadId, itemId),
-    rewindLastMessage: (threadId, itemId, withinMs) =>
-      rewindLastMessage(context, snapshots, threadId, itemId, withinMs),
+    rewindLastMessage: (threadId, itemId, withinMs, force) =>
+      rewindLastMessage(context, snapshots, threadId, itemId, withinMs, force),
     branchThread: (threadId, itemId) => branchThread(context, { worktrees, snapshots }, threadId, itemId),
     compactThread: (threadId) => compactThread(context, threadId),
     toggleThreadWorktree: (threadId) => toggleThreadWorktree(context, { worktrees, snapshots }, threadId),

@@ -6,7 +6,8 @@ export const historyHandlers = (engine: Engine): Handlers<"history"> => ({
     prompt: await engine.restoreCheckpoint(threadId, itemId),
   }),
   branchThread: ({ threadId, itemId }) => engine.branchThread(threadId, itemId),
-  rewindLastMessage: ({ threadId, itemId, withinMs }) => engine.rewindLastMessage(threadId, itemId, withinMs),
+  rewindLastMessage: ({ threadId, itemId, withinMs, force }) =>
+    engine.rewindLastMessage(threadId, itemId, withinMs, force),
   compactThread: (threadId) => engine.compactThread(threadId),
   undoRun: (request) => engine.undoRun(request),
 });

@@ -30,7 +30,7 @@ export function realPathAllowingMissingSync(path: string): string {
 
 function missingParent(path: string, error: unknown): string {
   const parent = dirname(path);
-  if (errorCode(error) !== "ENOENT" || parent === path) throw error;
+  if (!["ENOENT", "ENOTDIR"].includes(errorCode(error) ?? "") || parent === path) throw error;
   return parent;
 }
 

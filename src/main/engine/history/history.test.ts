@@ -1,5 +1,5 @@
-import { readFile, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { readFile, rename, rm } from "node:fs/promises";
+import { basename, join } from "node:path";
 import { expect, test } from "vitest";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { writeFiles } from "../../workspace/git/testing/temporary-repository.ts";
@@ -144,3 +144,34 @@ test("without a repository only the conversation goes back, and the next session
     },
   ]);
 });
+
+test.each([
+  ["after the run", "a.txt", false],
+  ["after a run whose end was never recorded", "other.txt", true],
+])(
+  "taking a message back asks before it reverts what the person changed %s",
+  async (_when, name, isCutOff) => {
+    const files = { "a.txt": "one\n", "other.txt": "one\n" };
+    const first = await openRepositoryEngine(files, { replies: [writes("a.txt", "two"), { text: "Done." }] });
+    const thread = await first.start();
+    const { folder, settings, gateway, bin } = first;
+    await first.engine.dispose();
+    const items = thread.items.map((item) =>
+      isCutOff && item.kind === "user" && item.run
+        ? { ...item, run: { before: item.run.before, files: [] } }
+        : item,
+    );
+    await settings.saveThread({ ...thread, items });
+    const trash = (path: string) => rename(path, join(bin, basename(path)));
+    const { engine } = await openTestEngine({ userData: settings.userData, gateway, trash });
+    await writeFiles(folder, { [name]: "mine\n" });
+
+    const takeBack = (force: boolean) =>
+      engine.rewindLastMessage(thread.summary.id, messageId(thread), undefined, force);
+    expect(await takeBack(false)).toEqual({ conflicts: expect.arrayContaining([name]) });
+    expect(await readFile(join(folder, name), "utf8")).toBe("mine\n");
+    expect(await takeBack(true)).toEqual({ text: "Do it", filesKept: false });
+    expect(await readFile(join(folder, name), "utf8")).toBe("one\n");
+    expect(await readFile(join(bin, name), "utf8")).toBe("mine\n");
+  },
+);

@@ -23,7 +23,8 @@ export async function restoreCheckpoint(
   return occupyThread(context, thread, translate("core.engine.errors.stopTaskFirst"), async () => {
     const item = thread.find("user", itemId);
     if (!item) throw new Error(translate("core.engine.errors.messageNotFound"));
-    await restoreItem(context, snapshots, thread, item);
+    // The person has confirmed this. What they changed since goes to the trash.
+    await restoreItem(context, snapshots, thread, item, true);
     thread.addNotice(translate("core.engine.notices.checkpointRestored"));
     return item.text;
   });
@@ -35,26 +36,33 @@ export const hasCheckpoint = (item: UserItem): item is CheckpointItem =>
 
 type CheckpointItem = UserItem & { readonly checkpoint: Checkpoint; readonly run: RunRecord };
 
-/** To be called while the thread is occupied. Whatever fails, the thread is as it was. */
+/**
+ * To be called while the thread is occupied. Whatever fails, the thread is as it was. Unless forced, it returns
+ * the files that somebody has changed since, and does nothing when there are any.
+ */
 export async function restoreItem(
   context: EngineContext,
   snapshots: Snapshots,
   thread: LiveThread,
   item: UserItem,
-): Promise<void> {
+  force: boolean,
+): Promise<readonly string[]> {
   const { runtime, threads } = context;
   const { cwd } = thread.summary;
   if (!hasCheckpoint(item) || !(await snapshots.has(cwd, item.run.before))) {
     throw new Error(translate("core.engine.errors.noCheckpoint"));
   }
   const session = await openEarlierSession(context, thread, item.checkpoint);
+  let isRestored = false;
   try {
-    // The person may have gone on working on these files. What is replaced goes to the trash.
-    await snapshots.restore(cwd, await stepsBackTo(snapshots, thread, item), true);
-  } catch (error) {
-    await session.close();
-    await runtime.stop(session.id);
-    throw error;
+    const conflicts = await snapshots.restore(cwd, await stepsBackTo(snapshots, thread, item), force);
+    if (conflicts.length > 0 && !force) return conflicts;
+    isRestored = true;
+  } finally {
+    if (!isRestored) {
+      await session.close();
+      await runtime.stop(session.id);
+    }
   }
   await dropSession(context, thread);
   thread.session = session;
@@ -66,6 +74,7 @@ export async function restoreItem(
     sessionId: session.id,
     seedMessages: undefined,
   });
+  return [];
 }
 
 async function openEarlierSession(
@@ -98,7 +107,7 @@ async function stepsBackTo(
     if (undone) continue;
     // The application ended in the middle of this run.
     const end = after ?? runs[index + 1]?.before ?? (await snapshots.snapshot(thread.summary.cwd, "present"));
-    steps.unshift({ from: end, to: before });
+    steps.unshift({ from: end, to: before, isUncertain: after === undefined });
   }
   return steps;
 }

@@ -8,7 +8,10 @@ import type { Snapshots } from "../snapshots/snapshots.ts";
 import { digestHistory } from "./digest-history.ts";
 import { hasCheckpoint, restoreItem } from "./restore-checkpoint.ts";
 
-export interface RewoundMessage {
+/** With conflicts, the files that somebody has changed since the run, nothing was taken back. */
+export type RewindOutcome = RewoundMessage | { readonly conflicts: readonly string[] };
+
+interface RewoundMessage {
   readonly text: string;
   /** The run had changed files, and they are still changed. */
   readonly filesKept: boolean;
@@ -21,15 +24,16 @@ export async function rewindLastMessage(
   threadId: string,
   itemId: string,
   withinMs?: number,
-): Promise<RewoundMessage> {
+  force = false,
+): Promise<RewindOutcome> {
   const thread = await context.threads.load(threadId, context.settings.prefs().mode);
   requireLast(thread, itemId, withinMs);
   if (thread.run) await stopThread(context, threadId, "");
   return occupyThread(context, thread, translate("core.engine.errors.stopTaskFirst"), async () => {
     const item = requireLast(thread, itemId);
     if (hasCheckpoint(item)) {
-      await restoreItem(context, snapshots, thread, item);
-      return { text: item.text, filesKept: false };
+      const conflicts = await restoreItem(context, snapshots, thread, item, force);
+      return conflicts.length > 0 ? { conflicts } : { text: item.text, filesKept: false };
     }
     await dropSession(context, thread);
     const { items } = thread.state;

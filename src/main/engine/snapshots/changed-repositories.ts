@@ -1,8 +1,8 @@
 import { lstat } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
+import { toText } from "../../workspace/git/file-names.ts";
 import { readStatus } from "../../workspace/git/read-status.ts";
 import { runGit } from "../../workspace/git/run-git.ts";
-import { toText } from "../../workspace/git/file-names.ts";
 
 /** In which of these repositories inside the folder somebody has changed or committed something since. */
 export async function findChangedRepositories(

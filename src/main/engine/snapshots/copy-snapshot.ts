@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises";
 import { translate } from "../../../shared/texts/translate.ts";
-import { runGitChecked } from "../../workspace/git/run-git.ts";
 import { toNames, toPath } from "../../workspace/git/file-names.ts";
+import { runGitChecked } from "../../workspace/git/run-git.ts";
 import { joinHistory } from "./join-history.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 

@@ -1,6 +1,8 @@
 import { chmod, lstat } from "node:fs/promises";
 import { toInput, toNames, toPath, toText } from "../../workspace/git/file-names.ts";
+import { withExecutable } from "../../workspace/git/keep-permissions.ts";
 import { findObstacle, makePlace, moveAway, removeEmptyFolders } from "../../workspace/git/make-place.ts";
+import { findFormerlyIgnored, isIgnoreFile } from "./formerly-ignored.ts";
 import { readPermissions } from "./permissions.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 import { takeSnapshot } from "./take-snapshot.ts";
@@ -9,6 +11,8 @@ import { takeSnapshot } from "./take-snapshot.ts";
 export interface Step {
   readonly from: string;
   readonly to: string;
+  /** The run's end was not recorded, so anybody may have made these changes. Each counts as a conflict. */
+  readonly isUncertain?: boolean;
 }
 
 export interface RestoreOptions {
@@ -25,6 +29,7 @@ interface PlannedFile {
   /** As the steps have found it. */
   readonly expected: FileState;
   readonly target: FileState;
+  readonly isUncertain: boolean;
 }
 
 /** A folder's files, by name. */
@@ -54,7 +59,7 @@ export async function restoreFiles(
   for (const name of [...leaving, ...replaced]) {
     if (present.has(name)) await moveAway(store.folder, name, trash);
   }
-  await removeEmptyFolders(store.folder, leaving, await timeOf(store, steps.at(-1)));
+  await removeEmptyFolders(store.folder, leaving, await timeOf(store, steps.at(-1)?.to));
   for (const { name } of writing) await makePlace(store.folder, name, present, trash);
   await write(store, writing);
   for (const [name, mode] of permissions) await chmod(toPath(store.folder, name), mode);
@@ -64,16 +69,25 @@ export async function restoreFiles(
 
 async function planFiles(store: SnapshotStore, steps: readonly Step[]): Promise<Files<PlannedFile>> {
   const files = new Map<string, PlannedFile>();
-  for (const { from, to } of steps) {
+  for (const step of steps) {
+    const { from, to } = step;
     const fields = toNames(await store.git(["diff-tree", "-r", "-z", "--raw", "--no-renames", from, to]));
+    const spared = fields.some(isIgnoreFile) ? await findSpared(store, step) : undefined;
     for (let at = 0; at < fields.length; at += 2) {
       const [fromMode = "", toMode = "", fromId = "", toId = ""] = fields[at]?.slice(1).split(" ") ?? [];
       const name = fields[at + 1] ?? "";
+      if (spared?.has(name)) continue;
+      const isUncertain = Boolean(step.isUncertain || files.get(name)?.isUncertain);
       const expected = files.get(name)?.expected ?? toState(fromMode, fromId);
-      files.set(name, { name, expected, target: toState(toMode, toId) });
+      files.set(name, { name, expected, target: toState(toMode, toId), isUncertain });
     }
   }
   return files;
+}
+
+async function findSpared(store: SnapshotStore, { from, to }: Step): Promise<ReadonlySet<string>> {
+  const isForward = (await timeOf(store, from)) < (await timeOf(store, to));
+  return isForward ? findFormerlyIgnored(store, from, to) : findFormerlyIgnored(store, to, from);
 }
 
 const toState = (mode: string, id: string): FileState => (mode === "000000" ? "" : `${mode} ${id}`);
@@ -95,8 +109,8 @@ async function findConflicts(
   present: Files<FileState>,
 ): Promise<ReadonlySet<string>> {
   const conflicts = new Set<string>();
-  for (const { name, expected, target } of planned.values()) {
-    if ((present.get(name) ?? "") !== expected) conflicts.add(name);
+  for (const { name, expected, target, isUncertain } of planned.values()) {
+    if (isUncertain || (present.get(name) ?? "") !== expected) conflicts.add(name);
     else if (target) {
       const obstacle = await findObstacle(folder, name, present);
       if (obstacle && !leaves(obstacle)) conflicts.add(name);
@@ -121,16 +135,15 @@ async function permissionsOf(store: SnapshotStore, files: readonly PlannedFile[]
     const status = await lstat(toPath(store.folder, name)).catch(() => undefined);
     const mode = status?.isFile() ? status.mode & 0o777 : known.get(name);
     if (mode === undefined) continue;
-    const canBeRun = target.startsWith("100755");
-    permissions.set(name, canBeRun ? mode | ((mode & 0o444) >> 2) : mode & 0o666);
+    permissions.set(name, withExecutable(mode, target.startsWith("100755")));
   }
   return permissions;
 }
 
-/** When the state was taken in that comes back. */
-async function timeOf(store: SnapshotStore, step: Step | undefined): Promise<number> {
-  if (!step) return 0;
-  const args = ["show", "--no-patch", "--no-show-signature", "--format=%b", step.to];
+/** When a snapshot was taken. */
+async function timeOf(store: SnapshotStore, snapshot: string | undefined): Promise<number> {
+  if (!snapshot) return 0;
+  const args = ["show", "--no-patch", "--no-show-signature", "--format=%b", snapshot];
   return Number((await store.git(args)).toString());
 }
 

@@ -209,3 +209,19 @@ test("a copy of the project gets the files of a snapshot, and a task that moves 
   expect(await readFile(join(next, "gone.txt"), "utf8")).toBe("one\n");
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("two\n");
 });
+
+test("a file that was only ignored before a run is no change of that run", async () => {
+  const { run } = await openSnapshots();
+  const folder = await temporaryFolder();
+  await writeFiles(folder, { ".gitignore": "local.db\ndata/\n", "local.db": "mine", "data/a": "mine" });
+  const before = await contentOf(folder);
+  const { changes, undo, redo } = await run(folder, () =>
+    writeFiles(folder, { ".gitignore": "", "new.txt": "" }),
+  );
+  const after = await contentOf(folder);
+  expect(changes.map(({ path }) => path)).toEqual([".gitignore", "new.txt"]);
+  expect(await undo()).toEqual([]);
+  expect(await contentOf(folder)).toEqual(before);
+  expect(await redo()).toEqual([]);
+  expect(await contentOf(folder)).toEqual(after);
+});

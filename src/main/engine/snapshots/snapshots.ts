@@ -2,11 +2,13 @@ import { createHash } from "node:crypto";
 import { join } from "node:path";
 import type { FileChange } from "../../../shared/projects/changes.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
+import { toName } from "../../workspace/git/file-names.ts";
 import { readChanges } from "../../workspace/git/repository-status.ts";
 import { runGit } from "../../workspace/git/run-git.ts";
 import type { FolderSnapshots } from "../engine-parts.ts";
 import { findChangedRepositories } from "./changed-repositories.ts";
 import { copySnapshot } from "./copy-snapshot.ts";
+import { findFormerlyIgnored, isIgnoreFile } from "./formerly-ignored.ts";
 import { joinHistory } from "./join-history.ts";
 import { restoreFiles, type Step } from "./restore-files.ts";
 import { SnapshotStore } from "./snapshot-store.ts";
@@ -43,10 +45,15 @@ export class Snapshots implements FolderSnapshots {
   async changes(folder: string, from: string, to: string): Promise<readonly FileChange[]> {
     const store = await this.open(folder);
     const output = await store.git(["diff-tree", "-r", "-z", "--raw", "--numstat", ...plainDiff, from, to]);
-    return readChanges(output.toString()).map((change) => ({
-      ...change,
-      status: /[AD]/.test(change.status) ? change.status : "M",
-    }));
+    const changes = readChanges(output.toString());
+    const hasOtherRules = changes.some(({ path }) => isIgnoreFile(path));
+    const spared = hasOtherRules ? await findFormerlyIgnored(store, from, to) : undefined;
+    return changes
+      .filter(({ path }) => !spared?.has(toName(path)))
+      .map((change) => ({
+        ...change,
+        status: /[AD]/.test(change.status) ? change.status : "M",
+      }));
   }
 
   async diff(folder: string, from: string, to: string): Promise<string> {

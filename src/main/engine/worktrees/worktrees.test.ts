@@ -143,3 +143,20 @@ test.each([
 ])("the branch for %s", (label, slug) => {
   expect(worktreeSlug(label)).toBe(slug);
 });
+
+test("changes are carried from every folder, and taking them back in the copy reaches the project", async () => {
+  const files = { "a.txt": "0\n", "src/build/make.js": "0\n" };
+  const { engine, start, folder } = await openRepositoryEngine(files, { replies: [{ text: "Hi." }] });
+  const { id } = (await start()).summary;
+  await writeFiles(folder, { "a.txt": "1\n", "src/build/make.js": "1\n", "new.txt": "1\n" });
+  await engine.toggleThreadWorktree(id);
+  const cwd = (await engine.getThread(id))?.summary.cwd ?? "";
+  expect(await read(cwd, "src/build/make.js")).toBe("1\n");
+
+  await writeFiles(cwd, files);
+  await rm(join(cwd, "new.txt"));
+  // They were written anew, but are what the commit holds.
+  expect(await engine.countWorktreeChanges(id)).toBe(0);
+  await engine.toggleThreadWorktree(id);
+  expect(await plainGit(folder, "status", "--porcelain")).toBe("");
+});

@@ -17,6 +17,20 @@ export async function noteCommonState(worktree: string): Promise<void> {
   });
 }
 
+/** Files in the worktree's index that differ from the common state, such as a carried change that was taken back. */
+export async function changedSinceCommonState(worktree: string): Promise<readonly string[]> {
+  const { code, stdout } = await runGit(worktree, [
+    "diff-index",
+    "--cached",
+    "--name-only",
+    "--no-renames",
+    "-z",
+    ref,
+    "--",
+  ]);
+  return code === 0 ? stdout.toString().split("\0").filter(Boolean) : [];
+}
+
 export interface CommonBase {
   readonly tree: string;
   /** The project has not touched these files since both had the same state, committed or not. */

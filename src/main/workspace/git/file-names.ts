@@ -12,6 +12,8 @@ export const toNames = (output: Buffer): string[] => output.toString("latin1").s
 /** For git's standard input. */
 export const toInput = (names: readonly string[]): Buffer => Buffer.from(names.join("\0"), "latin1");
 
+export const toName = (text: string): string => Buffer.from(text).toString("latin1");
+
 export const toText = (name: string): string => Buffer.from(name, "latin1").toString();
 
 /** Only as bytes when it can't be told as text. */

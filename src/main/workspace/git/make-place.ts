@@ -6,6 +6,9 @@ import { foldersAbove, toPath, toText } from "./file-names.ts";
 type Trash = (path: string) => Promise<void>;
 type Present = { has(name: string): boolean };
 
+/** With this, a file in its own place is an obstacle too. */
+export const nothingHeld: Present = { has: () => false };
+
 /**
  * What stands where a file or one of its folders has to be. A file in its own place does so only when no
  * snapshot holds it.

@@ -1,15 +1,20 @@
-import { join } from "node:path";
+import { randomUUID } from "node:crypto";
+import { copyFile, lstat, rename, rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { DiffHunk } from "../../../shared/projects/changes.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { toInput, toName } from "./file-names.ts";
+import { keepingPermissions } from "./keep-permissions.ts";
 import { listUntracked, readNewFile } from "./load-review.ts";
+import { makePlace, nothingHeld } from "./make-place.ts";
 import { decodeText, diffFormat, diffSettings, type HunkDiff, parseDiff } from "./parse-diff.ts";
-import { findProjectEntry } from "./project-entry.ts";
+import { findProjectEntry, type ProjectEntry } from "./project-entry.ts";
 import { runGitChecked } from "./run-git.ts";
 
 export interface Verdict {
   readonly action: "accept" | "reject";
-  /** Where new files go when they are rejected. */
+  /** Where everything goes that rejecting removes or replaces. */
   readonly trash: (path: string) => Promise<void>;
 }
 
@@ -29,7 +34,8 @@ export async function stageOrRevertHunk(folder: string, verdict: HunkVerdict): P
   const shown = hunk === "all" ? undefined : await findHunk(folder, path, isNew, hunk);
 
   if (isNew && action === "reject") await trash(absolutePath);
-  else if (shown?.patch) await applyPatch(folder, Buffer.from(shown.patch, "latin1"), action);
+  else if (shown?.patch && action === "accept") await applyPatch(folder, shown.patch, "--cached");
+  else if (shown?.patch) await revertHunk(folder, { path, absolutePath }, shown.patch, trash);
   else if (action === "accept") await runGitChecked(folder, [...literally, "add", "--all", "--", path]);
   else await revert(folder, path, trash);
 }
@@ -41,9 +47,13 @@ export async function stageOrRevertAll(folder: string, { action, trash }: Verdic
     return;
   }
   // Another repository in the folder isn't part of any review.
-  const newFiles = (await listUntracked(folder)).filter((path) => !path.endsWith("/"));
+  const shown = new Set((await listUntracked(folder)).filter((path) => !path.endsWith("/")));
   await revert(folder, ".", trash);
-  for (const path of newFiles) await trash((await findProjectEntry(folder, path)).absolutePath);
+  // The ignore files go back first: a file that only their change had brought to light is not new, and stays.
+  for (const isWanted of [(path: string) => basename(path) === ".gitignore", () => true]) {
+    const newFiles = (await listUntracked(folder)).filter((path) => shown.has(path) && isWanted(path));
+    for (const path of newFiles) await trash((await findProjectEntry(folder, path)).absolutePath);
+  }
 }
 
 /** Names are names: "a*.txt" is one file. */
@@ -78,10 +88,35 @@ function isSameChange(one: ShownHunk, other: ShownHunk): boolean {
 /** From "@@ -OLD,COUNT +NEW,COUNT @@ the function around it". */
 const startsOf = ({ header }: ShownHunk) => /^@@ -(\d+)\S* \+(\d+)/.exec(header)?.slice(1) ?? [];
 
-async function applyPatch(folder: string, patch: Buffer, action: Verdict["action"]): Promise<void> {
-  const where = action === "accept" ? "--cached" : "--reverse";
-  await runGitChecked(folder, ["apply", where, "--whitespace=nowarn", "-"], {
-    input: patch,
+async function revertHunk(
+  folder: string,
+  { path, absolutePath }: ProjectEntry,
+  patch: string,
+  trash: Verdict["trash"],
+): Promise<void> {
+  await applyPatch(folder, patch, "--reverse", "--check");
+  await keepingPermissions(folder, [toName(path)], async () => {
+    await trashCopy(absolutePath, trash);
+    await applyPatch(folder, patch, "--reverse");
+  });
+}
+
+/** The trash remembers where a file came from, so the file itself goes there and a copy takes its place. */
+async function trashCopy(path: string, trash: Verdict["trash"]): Promise<void> {
+  if (!(await lstat(path).catch(() => undefined))?.isFile()) return;
+  const copy = join(dirname(path), `.${randomUUID()}.tmp`);
+  try {
+    await copyFile(path, copy);
+    await trash(path);
+    await rename(copy, path);
+  } finally {
+    await rm(copy, { force: true });
+  }
+}
+
+async function applyPatch(folder: string, patch: string, ...options: readonly string[]): Promise<void> {
+  await runGitChecked(folder, ["apply", ...options, "--whitespace=nowarn", "-"], {
+    input: Buffer.from(patch, "latin1"),
     settings: { "apply.ignoreWhitespace": "no" },
   });
 }
@@ -92,6 +127,9 @@ async function revert(folder: string, path: string, trash: Verdict["trash"]): Pr
   const changes = await runGitChecked(folder, [...literally, ...list, "--", path]);
   // Names go back to git as they came, whatever their encoding is.
   const fields = changes.toString("latin1").split("\0");
+  const unmerged = fields.filter((_, at) => at % 2 === 1 && fields[at - 1]?.endsWith(" U")).map(decodeText);
+  if (unmerged.length > 0)
+    throw new Error(translate("core.git.errors.revertInConflict", { files: unmerged.join(", ") }));
   const files: string[] = [];
   for (let at = 0; at + 1 < fields.length; at += 2) {
     const [mode, , commit = "", , kind] = fields[at]?.split(" ") ?? [];
@@ -108,7 +146,8 @@ async function revert(folder: string, path: string, trash: Verdict["trash"]): Pr
   }
   if (files.length === 0) return;
   const checkout = ["checkout", "--pathspec-from-file=-", "--pathspec-file-nul"];
-  await runGitChecked(folder, [...literally, ...checkout], {
-    input: Buffer.from(files.join("\0"), "latin1"),
+  await keepingPermissions(folder, files, async () => {
+    for (const name of files) await makePlace(folder, name, nothingHeld, trash);
+    await runGitChecked(folder, [...literally, ...checkout], { input: toInput(files) });
   });
 }

@@ -3,7 +3,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { translate } from "../../../shared/texts/translate.ts";
 import { lastLines } from "../program-messages.ts";
-import { findCommonBase, noteCommonState } from "./common-state.ts";
+import { changedSinceCommonState, findCommonBase, noteCommonState } from "./common-state.ts";
+import { toName } from "./file-names.ts";
+import { keepingPermissions } from "./keep-permissions.ts";
 import { listUntracked } from "./load-review.ts";
 import { readStatus } from "./read-status.ts";
 import { findTopFolder, hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
@@ -24,7 +26,9 @@ export async function pruneWorktrees(project: string): Promise<void> {
 
 /** Everything that differs from the commit, committed or not. */
 export async function changedPathsSince(folder: string, base: string): Promise<readonly string[]> {
-  const changed = await runGitChecked(folder, ["diff-index", ...namesOnly, base]);
+  // Unlike "diff-index" this looks into files whose time has changed.
+  const args = ["diff", ...namesOnly, "--relative", "--no-ext-diff", "--no-textconv", base, "--"];
+  const changed = await runGitChecked(folder, args, { settings: { "diff.autoRefreshIndex": "true" } });
   return [...new Set([...toNames(changed), ...(await listUntracked(folder))])];
 }
 
@@ -40,7 +44,9 @@ export async function applyWorktreeChanges(project: string, worktree: string, ba
   const [target, source] = await Promise.all([findTopFolder(project), findTopFolder(worktree)]);
   await runGitChecked(source, ["add", "--all"]);
   const differing = toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, base]));
-  const { tree, untouched } = await findCommonBase(target, source, base, differing);
+  const { tree, untouched } = await findCommonBase(target, source, base, [
+    ...new Set([...differing, ...(await changedSinceCommonState(source))]),
+  ]);
   const files = toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, tree]));
   if (files.length === 0) throw new NothingToApplyError(translate("core.git.errors.worktreeNothingToApply"));
   await requireClean(
@@ -54,7 +60,7 @@ export async function applyWorktreeChanges(project: string, worktree: string, ba
     const format = ["--patch", "--binary", "--no-renames", "--no-ext-diff", "--no-textconv"];
     format.push("--src-prefix=a/", "--dst-prefix=b/");
     await runGitChecked(source, ["diff-index", "--cached", ...format, `--output=${patch}`, tree]);
-    await applyPatchFile(target, patch, files);
+    await keepingPermissions(target, files.map(toName), () => applyPatchFile(target, patch, files));
   } finally {
     await rm(folder, { recursive: true, force: true });
   }

@@ -29,6 +29,8 @@ function TaskOrProjectDialog() {
       return <RenameProject {...dialog} />;
     case "delete-threads":
       return <DeleteThreads {...dialog} />;
+    case "take-back":
+      return <TakeBack {...dialog} />;
     case "remove-project":
       return <RemoveProject {...dialog} />;
     case "remote-folder":
@@ -129,6 +131,34 @@ function RemoveProject({ path }: DialogOf<"remove-project">) {
       onCancel={close}
       onConfirm={async () => {
         await projects.remove(path);
+        close();
+      }}
+    />
+  );
+}
+
+const namedConflicts = 8;
+
+function TakeBack({ threadId, itemId, conflicts }: DialogOf<"take-back">) {
+  const { t, conversation, close } = useDialog();
+  const further = conflicts.length - namedConflicts;
+  return (
+    <ConfirmDialog
+      danger
+      title={t("wb.app.takeBackConflictTitle")}
+      confirmLabel={t("wb.app.takeBackAnyway")}
+      body={
+        <>
+          <p>
+            {t("panel.thread.conflictHeading")} {conflicts.slice(0, namedConflicts).join(", ")}
+            {further > 0 && t("panel.thread.conflictMoreFiles", { count: further })}
+          </p>
+          <p className={styles.note}>{t("wb.app.takeBackConflictNote")}</p>
+        </>
+      }
+      onCancel={close}
+      onConfirm={async () => {
+        await conversation.takeBackAnyway(threadId, itemId);
         close();
       }}
     />

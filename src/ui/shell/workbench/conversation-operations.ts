@@ -152,14 +152,22 @@ export function createConversationOperations(
 
   const takeBack = async (itemId: string, withinMs?: number): Promise<boolean> => {
     const threadId = activeThreadId(store.get());
-    if (!threadId) return false;
-    const answer = tell(
-      await orvane.rewindLastMessage({ threadId, itemId, ...(withinMs !== undefined && { withinMs }) }),
-    );
+    return threadId ? rewind({ threadId, itemId, ...(withinMs !== undefined && { withinMs }) }) : false;
+  };
+
+  /** Asks first when that would revert what the person has changed since. */
+  const rewind = async (wanted: Parameters<typeof orvane.rewindLastMessage>[0]): Promise<boolean> => {
+    const { threadId, itemId } = wanted;
+    const answer = tell(await orvane.rewindLastMessage(wanted));
     if (!answer.ok) return false;
+    if ("conflicts" in answer) {
+      store.set({ dialog: { kind: "take-back", threadId, itemId, conflicts: answer.conflicts } });
+      return false;
+    }
     request(answer.text, threadId);
     if (answer.filesKept) toast("warn", translate("wb.app.messageTakenBackFilesKept"));
     else toast("ok", translate("wb.app.messageTakenBack"));
+    await files.reloadFiles();
     return true;
   };
 
@@ -190,6 +198,7 @@ export function createConversationOperations(
     askToFix,
     branch,
     takeBack,
+    takeBackAnyway: (threadId: string, itemId: string) => rewind({ threadId, itemId, force: true }),
 
     /** Fires when the shown task has taken a message of the person. */
     onSent: sent.subscribe,

@@ -91,6 +91,12 @@ export type WorkbenchDialog =
   | { readonly kind: "rename-thread"; readonly ids: readonly string[]; readonly initial: string }
   | { readonly kind: "rename-project"; readonly path: string; readonly initial: string }
   | { readonly kind: "delete-threads"; readonly ids: readonly string[] }
+  | {
+      readonly kind: "take-back";
+      readonly threadId: string;
+      readonly itemId: string;
+      readonly conflicts: readonly string[];
+    }
   | { readonly kind: "remove-project"; readonly path: string }
   | { readonly kind: "remote-folder"; readonly connectionId: string }
   | { readonly kind: "git-init"; readonly path: string; readonly isGitRepo: boolean };
