@@ -1,31 +1,59 @@
 import { type RefObject, startTransition, useLayoutEffect, useState } from "react";
 import type { SectionEntries } from "./find-entries.ts";
+import { isSame } from "./preference-edits.ts";
 
 /** So many rows are drawn well within a frame. */
 const step = 5;
+/** Rows that are out of sight wait this long for a further letter. */
+const typingPauseMs = 150;
+
+interface Progress {
+  /** Of all rows that were found. */
+  readonly ids: readonly string[];
+  readonly foundAt: number;
+  /** How many of them are drawn. */
+  readonly count: number;
+}
 
 /**
  * What to draw of the rows that a search has found, so that no letter waits for all of them: what fills the
- * box at once, and a few more with each frame. A search that narrows keeps its rows drawn.
+ * box at once, and the rest in small steps once typing pauses. A search that narrows keeps its rows drawn.
  */
 export function useRowsInSteps(
   found: readonly SectionEntries[],
   box: RefObject<HTMLElement | null>,
 ): readonly SectionEntries[] {
-  const total = found.reduce((sum, { entries }) => sum + entries.length, 0);
-  const [count, setCount] = useState(step);
-  // Else a search that widens again would draw all its rows at once.
-  if (count > Math.max(total, step)) setCount(Math.max(total, step));
+  const ids = found.flatMap(({ entries }) => entries.map(({ id }) => id));
+  const [last, setProgress] = useState<Progress>({ ids: [], foundAt: 0, count: 0 });
+  const progress = isSame(ids, last.ids) ? last : restart(ids, last);
+  if (progress !== last) setProgress(progress);
 
   useLayoutEffect(() => {
-    if (count >= total || !box.current) return;
-    const drawMore = () => setCount(count + step);
+    if (progress.count >= progress.ids.length || !box.current) return;
+    const drawMore = () =>
+      setProgress((current) =>
+        current === progress ? { ...current, count: current.count + step } : current,
+      );
     if (box.current.scrollHeight <= box.current.clientHeight) return drawMore();
-    const frame = requestAnimationFrame(() => startTransition(drawMore));
-    return () => cancelAnimationFrame(frame);
-  });
+    const timer = setTimeout(
+      () => startTransition(drawMore),
+      progress.foundAt + typingPauseMs - performance.now(),
+    );
+    return () => clearTimeout(timer);
+  }, [progress, box]);
 
-  return firstEntries(found, count);
+  return firstEntries(found, progress.count);
+}
+
+/** Starts with as many leading rows as can be drawn without mounting more than one step of new ones. */
+function restart(ids: readonly string[], last: Progress): Progress {
+  const drawn = new Set(last.ids.slice(0, last.count));
+  const tooMany = ids.filter((id) => !drawn.has(id))[step];
+  return {
+    ids,
+    foundAt: performance.now(),
+    count: tooMany === undefined ? ids.length : ids.indexOf(tooMany),
+  };
 }
 
 function firstEntries(sections: readonly SectionEntries[], count: number): readonly SectionEntries[] {

@@ -16,17 +16,20 @@ export interface BudgetInputProps {
 }
 
 /** An amount of the person's own choice, in the currency that they see. */
-export function BudgetInput(props: BudgetInputProps) {
-  const { locale } = useLocale();
-  return <BudgetField key={`${locale} ${props.valueUsd}`} {...props} />;
-}
-
-function BudgetField({ valueUsd, onApply, isCompact }: BudgetInputProps) {
+export function BudgetInput({ valueUsd, onApply, isCompact }: BudgetInputProps) {
   const { t } = useLocale();
   const preferences = usePreferences();
   const errorId = useId();
-  const [text, setText] = useState(valueUsd === null ? "" : toDisplayAmount(valueUsd, preferences));
+  const stored = valueUsd === null ? "" : toDisplayAmount(valueUsd, preferences);
+  const [shown, setShown] = useState(stored);
+  const [text, setText] = useState(stored);
   const [error, setError] = useState("");
+  // The field follows a new amount without being remounted, which would drop its focus.
+  if (stored !== shown) {
+    setShown(stored);
+    setText(stored);
+    setError("");
+  }
 
   const apply = () => {
     const read = readBudget(text, preferences);

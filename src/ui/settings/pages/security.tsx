@@ -51,7 +51,7 @@ export const page: SettingsPage = {
     ...(detectPlatform() === "darwin" && "computerPermissions" in window.orvane
       ? [panelEntry("computer-permissions", "settings.security.permissions", <OsPermissionsPanel />)]
       : []),
-    ...("computerBenchSuite" in window.orvane
+    ...("computerBenchSuite" in window.orvane && "computerPermissions" in window.orvane
       ? [panelEntry("computer-bench", "settings.security.bench", <ComputerBenchPanel />)]
       : []),
     ...("browserClearData" in window.orvane

@@ -4,6 +4,7 @@ import type {
   ComputerBenchStatus,
   ComputerBenchSuite,
 } from "../../../shared/system/computer-bench.ts";
+import { detectPlatform } from "../../../shared/system/platform.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { RefreshIcon } from "../../base/controls/icons.tsx";
 import { Notice } from "../../base/controls/notice.tsx";
@@ -18,6 +19,14 @@ const pollMs = 2000;
 
 /** Runs the computer-use speed test and shows how each model did. */
 export function ComputerBenchPanel() {
+  const { t } = useLocale();
+  const { value: permissions } = useQuery(window.orvane.computerPermissions);
+  // Only macOS has a permission to grant; elsewhere its absence means that the desktop can't be controlled.
+  const isUnavailable = detectPlatform() !== "darwin" && permissions?.accessibility === false;
+  return isUnavailable ? <FinePrint>{t("settings.unavailable.computerUse")}</FinePrint> : <SpeedTest />;
+}
+
+function SpeedTest() {
   const { t } = useLocale();
   const { value: suite } = useQuery(window.orvane.computerBenchSuite);
   const { status, run } = useBenchRun();
