@@ -6,9 +6,13 @@ import { errorCode } from "../errors.ts";
 
 /** True when the path is the folder itself or lies below it. Compares texts: resolve links first where they matter. */
 export function isInside(folder: string, path: string): boolean {
+  // The guard asks this for each of thousands of paths, and most need no normalizing.
+  if (isNormal(folder) && isNormal(path)) return path === folder || path.startsWith(`${folder}/`);
   const between = relative(folder, path);
   return between === "" || (between !== ".." && !between.startsWith(`..${sep}`) && !isAbsolute(between));
 }
+
+const isNormal = (path: string) => sep === "/" && path.startsWith("/") && !/\/\.{0,2}(?:\/|$)/.test(path);
 
 /** The path with all links resolved. Of a path that does not exist yet, the part that exists is resolved. */
 export async function realPathAllowingMissing(path: string): Promise<string> {

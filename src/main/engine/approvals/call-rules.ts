@@ -34,7 +34,7 @@ export class CallRules {
   async optionsFor(thread: LiveThread | undefined): Promise<PermissionOptions> {
     const { settings, parts } = this;
     const prefs = settings.prefs();
-    const { cwd = unknownTaskFolder, projectPath = "", remote } = thread?.summary ?? {};
+    const { cwd = unknownTaskFolder, projectPath = "", remote, worktree } = thread?.summary ?? {};
     const lastMessage = thread?.state.items.findLast((item) => item.kind === "user");
     const folders = remote ? [] : [projectPath, cwd];
     const [guards, namedPaths, orvaneIgnorePatterns] = await Promise.all([
@@ -44,6 +44,8 @@ export class CallRules {
     ]);
     return {
       cwd,
+      ...(worktree && !worktree.removed && { ownFolder: worktree.path }),
+      isRemote: remote !== undefined,
       namedPaths,
       guards,
       safeCommands: prefs.autoApproveSafeCommands,

@@ -1,3 +1,5 @@
+import { stat } from "node:fs/promises";
+import { dirname } from "node:path";
 import { areUnchanged } from "./file-states.ts";
 import {
   type GitPlace,
@@ -30,10 +32,19 @@ export async function inspectOnce(place: GitPlace): Promise<Inspection> {
 /** True when git, started in this folder without our care, could run a program that the repository names. */
 export async function hasDangerousGitConfig(folder: string): Promise<boolean> {
   try {
-    const { settings, isUncertain, hasHookForLooking } = await inspectOnce({ folder });
-    return settings.length > 0 || isUncertain || hasHookForLooking;
+    const { settings, isUncertain, hasHookForLooking } = await inspectOnce({
+      folder: await nearestFolder(folder),
+    });
+    // An alias runs only when it is called by its name, but git itself calls "remote-…" for a protocol.
+    return settings.some(({ key }) => !/^alias\.(?!remote-)/.test(key)) || isUncertain || hasHookForLooking;
   } catch (error) {
     if (error instanceof GitUnavailable) return true;
     throw error;
   }
+}
+
+/** A folder that a command is about to make belongs to the repository around it, if there is one. */
+async function nearestFolder(path: string): Promise<string> {
+  const isFolder = (await stat(path).catch(() => undefined))?.isDirectory();
+  return isFolder || dirname(path) === path ? path : nearestFolder(dirname(path));
 }

@@ -12,8 +12,8 @@ import type { PermissionDecision, PermissionOptions } from "./permission.ts";
 import { placeOf } from "./place.ts";
 import { toolCall } from "./tool-call.ts";
 
-const judged = <Result>(judge: (disk: Disk) => Result): Promise<Result> =>
-  withDisk(hasDangerousGitConfig, judge);
+const judged = <Result>(judge: (disk: Disk) => Result | Promise<Result>, isRemote = false): Promise<Result> =>
+  withDisk(isRemote ? () => false : hasDangerousGitConfig, judge);
 
 /** Whether a tool call of an agent may run, needs the person's yes, or is refused. */
 export const decidePermission = (
@@ -21,12 +21,14 @@ export const decidePermission = (
   tool: string,
   input: unknown,
   options: PermissionOptions,
-): Promise<PermissionDecision> => judged((disk) => judgeCall(mode, tool, input, options, disk));
+): Promise<PermissionDecision> =>
+  judged((disk) => judgeCall(mode, tool, input, options, disk), options.isRemote);
 
 /** Whether an approved plan covers a call that would otherwise ask, and isn't marked "strict". */
 export const isCoveredByPlan = (tool: string, input: unknown, options: PermissionOptions): Promise<boolean> =>
-  judged((disk) =>
-    isSafeUnderPlan(toolCall("ask", tool, input, options, placeOf(options.cwd, disk, options))),
+  judged(
+    (disk) => isSafeUnderPlan(toolCall("ask", tool, input, options, placeOf(options.cwd, disk, options))),
+    options.isRemote,
   );
 
 /** The folders that the person names in a message; keys and passwords are never among them. */

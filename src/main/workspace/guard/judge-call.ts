@@ -1,3 +1,4 @@
+import { takingPauses } from "../../../shared/node/pause.ts";
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import { commands } from "./checks/check-commands.ts";
 import { computer, openOnComputer } from "./checks/check-computer.ts";
@@ -63,15 +64,18 @@ const checks: readonly Check[] = [
 ];
 
 /** Judges a call by its text, the options, and what `disk` knows. */
-export function judgeCall(
+export async function judgeCall(
   mode: AgentMode,
   tool: string,
   input: unknown,
   options: PermissionOptions,
   disk: Disk,
-): PermissionDecision {
+): Promise<PermissionDecision> {
+  // Each check reads the whole call, which may name thousands of paths.
+  const pause = takingPauses();
   const call = toolCall(mode, tool, input, options, placeOf(options.cwd, disk, options));
   for (const check of checks) {
+    await pause();
     const decision = check(call);
     if (decision) return decision;
   }

@@ -7,6 +7,10 @@ import type { Guards } from "./checks/rule-guards.ts";
 export interface PermissionOptions {
   /** The thread's working folder. */
   readonly cwd: string;
+  /** The top of the thread's worktree, when the working folder lies further down in it. */
+  readonly ownFolder?: string;
+  /** The folder is on a server, where no repository can be looked through from here. */
+  readonly isRemote?: boolean;
   /** The person's home folder, unless another one is given. */
   readonly home?: string;
   readonly guards?: Guards;

@@ -8,14 +8,16 @@ import type { Disk } from "./paths/disk.ts";
 export interface Place {
   /** The working folder. */
   readonly cwd: string;
+  /** What the task may use of the application's data: its worktree, or else the working folder. */
+  readonly ownFolder: string;
   readonly home: string;
   readonly platform: Platform;
   readonly disk: Disk;
 }
 
 export function placeOf(cwd: string, disk: Disk, options: Partial<Place> = {}): Place {
-  const { home = homedir(), platform = process.platform } = options;
-  return { cwd, home, platform, disk };
+  const { ownFolder = cwd, home = homedir(), platform = process.platform } = options;
+  return { cwd, ownFolder, home, platform, disk };
 }
 
 /** The path from the root, with its ".." left in: they count only after the links before them are resolved. */

@@ -53,7 +53,7 @@ function writesOutside(command: LocatedCommand, { cwd, disk }: Place): boolean {
   const written = writtenPaths(command).filter(
     (path) => !path.includes(unknown) && !/^\/dev\/(?:null|stdout|stderr|tty)$/.test(path),
   );
-  return written.some((path) =>
-    command.places.some((place) => !isInside(disk.realPath(cwd), disk.realPath(fullPath(path, place)))),
+  return written.some(
+    (path) => !isInside(disk.realPath(cwd), disk.realPath(fullPath(path, command.shellPlace))),
   );
 }

@@ -135,11 +135,11 @@ export const listsOfPrivateFiles: Check = (call) => {
     : undefined;
 };
 
-function couldChangeIgnoreFile({ text, forms, parts, paths }: CommandLine, place: Place): boolean {
+function couldChangeIgnoreFile({ text, parts, paths }: CommandLine, place: Place): boolean {
   const couldName = (word: ShellWord) =>
-    word.glob && ignoreFileNames.some((name) => couldBe(name, programName(word.text)));
+    /(?:^|[/=:\0]|^-\w+)\.(?:tavrino|orvane)ignore$/i.test(word.text) ||
+    (word.glob && ignoreFileNames.some((name) => couldBe(name, programName(word.text))));
   const isNamed =
-    /\.(?:tavrino|orvane)ignore/i.test(forms.at(-1) ?? "") ||
     paths.some(({ path, isPattern }) => !isPattern && isIgnoreFile(path, place)) ||
     parts.some(
       ({ words, redirects }) => words.some(couldName) || redirects.some(({ target }) => couldName(target)),

@@ -74,7 +74,10 @@ interface ListingOptions {
 /** Without "--list", an operand would be the name of something new. */
 function listsOnly({ flags, values, attachedValues, pattern }: ListingOptions): ArgumentTest {
   return (args) => {
-    const isListing = args.includes("-l") || args.includes("--list");
+    // The value of another option is no "--list".
+    const isListing = args.some(
+      (arg, index) => (arg === "-l" || arg === "--list") && !values.includes(args[index - 1] ?? ""),
+    );
     const rest = [...args];
     for (let arg = rest.shift(); arg !== undefined; arg = rest.shift()) {
       const [name = "", value] = arg.split("=", 2);

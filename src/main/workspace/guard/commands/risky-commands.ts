@@ -1,4 +1,6 @@
+import type { ShellCommand } from "../shell/command-words.ts";
 import { plainForms } from "../shell/plain-forms.ts";
+import { shellCommands } from "../shell/shell-commands.ts";
 import { isInOnePart, isInOrder } from "./in-order.ts";
 import { asksForVersion } from "./version-query.ts";
 
@@ -95,14 +97,18 @@ const riskyArguments: readonly Pattern[] = [
 ];
 
 const patterns: readonly Pattern[] = [
-  // What only the shell knows, and a text that it reads.
+  // What only the shell knows.
   (text) => text.includes("$(") || text.includes("`"),
-  anywhere(/(?:^|[;&|(\n])\s*(?:\$|\.\s+\S)/),
   startsRiskyProgram,
   anywhere(riskyWords),
   anywhere(/>\s*(?:\/(?!dev\/null(?![\w./-]))|~|["']?\$(?:HOME\b|\{HOME\b))/),
   (text) => doubtfulPrograms.test(text) && riskyArguments.some((pattern) => pattern(text)),
 ];
+
+/** A variable names the program, or the shell reads a file. */
+const runsUnknownProgram = ({ words: [first, second] }: ShellCommand): boolean =>
+  first !== undefined &&
+  ((first.dynamic && first.text.startsWith("$")) || (first.text === "." && second !== undefined));
 
 /** An interpreter, unless it is only asked for its version. */
 function startsInterpreter(text: string): boolean {
@@ -114,5 +120,8 @@ function startsInterpreter(text: string): boolean {
 
 /** True when the command can change more than the project's files. It is no proof that one can't. */
 export function isRiskyCommand(command: string, forms = plainForms(command)): boolean {
-  return forms.some((text) => patterns.some((pattern) => pattern(text)));
+  return (
+    shellCommands(command).some(runsUnknownProgram) ||
+    forms.some((text) => patterns.some((pattern) => pattern(text)))
+  );
 }

@@ -1,5 +1,6 @@
 import { lstat, readdir, readFile, stat } from "node:fs/promises";
 import { resolve } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { realPathAllowingMissing } from "../../../../shared/node/paths.ts";
 import { findProcessLink } from "./process-links.ts";
 
@@ -36,7 +37,7 @@ export interface DiskEntry {
 /** Answers what the rules answer once they know all that they asked about. */
 export async function withDisk<Result>(
   hasRiskyGitConfig: (folder: string) => boolean | Promise<boolean>,
-  judge: (disk: Disk) => Result,
+  judge: (disk: Disk) => Result | Promise<Result>,
 ): Promise<Result> {
   const realPaths = answers(findRealPath, resolve);
   const entries = answers(findEntry, () => undefined);
@@ -57,11 +58,14 @@ export async function withDisk<Result>(
     hasRiskyGitConfig: gitConfigs.to,
   };
   for (;;) {
-    const result = judge(disk);
+    const result = await judge(disk);
     const wereOpen = await Promise.all(all.map((each) => each.find()));
     if (!wereOpen.includes(true)) return result;
   }
 }
+
+/** Thousands at once would block the main process. */
+const lookUpsAtOnce = 64;
 
 /** `meanwhile` lets the rules go on and ask more; what they answer then is thrown away. */
 function answers<Answer>(lookUp: (path: string) => Promise<Answer>, meanwhile: (path: string) => Answer) {
@@ -78,7 +82,11 @@ function answers<Answer>(lookUp: (path: string) => Promise<Answer>, meanwhile: (
     async find(): Promise<boolean> {
       const paths = [...open];
       open.clear();
-      await Promise.all(paths.map(async (path) => known.set(path, { answer: await lookUp(path) })));
+      for (let start = 0; start < paths.length; start += lookUpsAtOnce) {
+        if (start > 0) await setImmediate();
+        const portion = paths.slice(start, start + lookUpsAtOnce);
+        await Promise.all(portion.map(async (path) => known.set(path, { answer: await lookUp(path) })));
+      }
       return paths.length > 0;
     },
   };

@@ -103,15 +103,15 @@ export function mentionsSensitiveFolder(text: string, { cwd, home }: Place): boo
 export function isProtected(
   { path, isPattern }: NamedPath,
   protectedPaths: readonly string[],
-  { cwd, disk }: Place,
+  { ownFolder, disk }: Place,
 ): boolean {
   const isIn = isPattern ? couldLieIn : liesIn;
   const written = resolve(path);
   const real = isPattern ? realPattern(path, disk.realPath) : disk.realPath(path);
   return protectedPaths.some(
     (folder) =>
-      (isIn(folder, written) && !liesIn(cwd, written)) ||
-      (isIn(disk.realPath(folder), real) && !liesIn(disk.realPath(cwd), real)),
+      (isIn(folder, written) && !liesIn(ownFolder, written)) ||
+      (isIn(disk.realPath(folder), real) && !liesIn(disk.realPath(ownFolder), real)),
   );
 }
 
@@ -122,7 +122,7 @@ export function isProtected(
 export function mentionsProtected(
   forms: readonly string[],
   protectedPaths: readonly string[],
-  { cwd, home, disk }: Place,
+  { ownFolder, home, disk }: Place,
 ): boolean {
   const names = protectedPaths
     .flatMap((path) => [path, disk.realPath(path)])
@@ -137,8 +137,8 @@ export function mentionsProtected(
   return forms.some((form) => {
     const text = form.toLowerCase();
     const found = names.filter((name) => text.includes(name));
-    if (found.length === 0 || cwd.length < 2) return found.length > 0;
-    const elsewhere = text.replaceAll(cwd.toLowerCase(), " ");
+    if (found.length === 0 || ownFolder.length < 2) return found.length > 0;
+    const elsewhere = text.replaceAll(ownFolder.toLowerCase(), " ");
     return found.some((name) => elsewhere.includes(name));
   });
 }

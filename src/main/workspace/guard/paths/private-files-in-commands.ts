@@ -20,9 +20,9 @@ const gitContentSubcommands: ReadonlySet<string> = new Set(
   `show grep log diff blame annotate cat-file stash archive format-patch whatchanged difftool reflog
   show-branch bundle diff-tree diff-index diff-files range-diff`.split(/\s+/),
 );
-/** All of them look through folders, but "grep" only when it is told to. */
+/** All of them look through folders, but "grep" and "diff" only when they are told to. */
 const searchPrograms: ReadonlySet<string> = new Set(
-  "git rg ripgrep ag ack fd fdfind find tree grep egrep fgrep zgrep".split(" "),
+  "git rg ripgrep ag ack fd fdfind find tree grep egrep fgrep zgrep rgrep diff".split(" "),
 );
 
 export function checkPrivateFiles(
@@ -34,10 +34,13 @@ export function checkPrivateFiles(
   let ask: PrivacyVerdict | undefined;
   for (const command of commands) {
     const staysHere = plainNames(command);
-    for (const { text: word } of [...command.words, ...command.redirects.map(({ target }) => target)]) {
+    for (const { text: word, glob, splits } of [
+      ...command.words,
+      ...command.redirects.map(({ target }) => target),
+    ]) {
       if (staysHere(word) && !files.telling.test(word.toLowerCase())) continue;
       for (const token of pathTexts(word)) {
-        const verdict = checkToken(token, files, command.places, root);
+        const verdict = checkToken(token, glob || splits, files, command.places, root);
         if (verdict?.level === "deny") return verdict;
         ask ??= verdict;
       }
@@ -50,6 +53,7 @@ export function checkPrivateFiles(
 
 function checkToken(
   token: string,
+  isGlob: boolean,
   files: PrivateFiles,
   places: readonly Place[],
   root: Place,
@@ -59,7 +63,7 @@ function checkToken(
       return { level: "deny", token: token.replaceAll(unknown, "…") };
     }
     // A blank inside is more likely a text than a pattern.
-    if (!/^[^\s*?[]*[*?[]\S*$/.test(token)) continue;
+    if (!isGlob || !/^[^\s*?[]*[*?[]\S*$/.test(token)) continue;
     const names = token.includes("**") ? undefined : expandGlob(token, place);
     if (!names) return { level: "ask", token };
     const found = names.find((name) => namesPrivate(name, files, place, root));
@@ -68,7 +72,9 @@ function checkToken(
   return undefined;
 }
 
-function namesPrivate(name: string, files: PrivateFiles, place: Place, root: Place): boolean {
+function namesPrivate(written: string, files: PrivateFiles, place: Place, root: Place): boolean {
+  // Only Windows separates folders with a backslash. Elsewhere it mostly stands in a pattern: 'process\.env'.
+  const name = place.platform === "win32" ? written : written.replaceAll("\\", "_");
   if (place !== root) return isPrivate(fullPath(name, place), files, root);
   // Most words are names without a folder. When they are no links, nothing has to be looked up.
   const isPlain = !name.includes("/") && !root.disk.links(root.cwd).includes(name);
@@ -77,6 +83,10 @@ function namesPrivate(name: string, files: PrivateFiles, place: Place, root: Pla
 
 /** The files that a wildcard in the last part of the path finds; undefined when there are wildcards before it. */
 export function expandGlob(pattern: string, place: Place): readonly string[] | undefined {
+  if (/[^/]\/$/.test(pattern)) {
+    const isFolder = (name: string) => place.disk.entry(fullPath(name, place))?.kind === "folder";
+    return expandGlob(pattern.slice(0, -1), place)?.filter(isFolder);
+  }
   const nameAt = pattern.lastIndexOf("/") + 1;
   const folder = pattern.slice(0, nameAt);
   if (hasWildcard(folder)) return undefined;
@@ -100,8 +110,23 @@ function reachOf(command: LocatedCommand): string | undefined {
     const subcommand = gitSubcommand(command.words) ?? "";
     return gitContentSubcommands.has(subcommand) ? `git ${subcommand}` : undefined;
   }
-  if (!name.endsWith("grep")) return name;
-  const isRecursive = ({ text }: ShellWord) =>
-    /^-[a-zA-Z]*[rR][a-zA-Z]*$/.test(text) || /^--(?:r|deref|directories=recurse)/.test(text);
-  return args.some(isRecursive) ? `${name} -r` : undefined;
+  if (name === "diff") {
+    const isFolder = ({ text, glob }: ShellWord) =>
+      glob ||
+      command.places.some(
+        (place) => place.disk.entry(fullPath(text.replace(/^--\S+?=/, ""), place))?.kind === "folder",
+      );
+    return args.some(isFolder) ? "diff" : undefined;
+  }
+  if (!name.endsWith("grep") || name === "rgrep") return name;
+  const texts = args.map(({ text }) => text);
+  return texts.some((text, index) => makesGrepRecursive(text, texts[index + 1])) ? `${name} -r` : undefined;
+}
+
+/** "-rnA2", "--recursive", "-d recurse". Grep takes the beginning of a name or value for the whole. */
+function makesGrepRecursive(option: string, next = ""): boolean {
+  if (/^-[a-zA-Z\d]*[rR]/.test(option.replace(/[efABCmD].*/s, "")) || /^--(?:rec|der)/.test(option))
+    return true;
+  const directories = /^(?:-[a-zA-Z\d]*?d|--dir?[a-z]*=?)(.*)$/s.exec(option);
+  return directories !== null && (directories[1] || next).startsWith("rec");
 }

@@ -19,13 +19,13 @@ const toLast = names("cp scp rsync ditto ln mv");
 export function wholeFolders(command: LocatedCommand): readonly string[] {
   const at = findProgram(command, (name) => programs.has(name));
   if (at < 0) return [];
-  const { words, redirects, places } = command;
+  const { words, places } = command;
   const name = programName(words[at]?.text ?? "");
   const args = words.slice(at + 1);
   if (whenRecursive.has(name) && !args.some(({ text }) => recursive.test(text))) return [];
   const count = args.filter(({ text }) => !text.startsWith("-")).length;
   const hasTarget = toLast.has(name) && count > 1 && !args.some(({ text }) => /^(?:-t|--t)/.test(text));
-  const taken = { words: hasTarget ? args.slice(0, -1) : args, redirects, places };
+  const taken = { ...command, words: hasTarget ? args.slice(0, -1) : args };
   const named = pathsInCommand(taken).flatMap(({ path, isPattern }) => (isPattern ? [] : path));
   // What looks for a text looks through the folder where it runs when no other is named.
   const changedTo = count < 2 ? places.slice(1).map(({ cwd }) => cwd) : [];

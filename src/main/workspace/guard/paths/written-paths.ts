@@ -37,11 +37,18 @@ function writtenArguments(written: Written | undefined, args: readonly string[])
       const target = optionValue(args, /^(?:-t|--target-directory(?:=|$))/);
       return target ?? (operands.length > 1 ? operands.slice(-1) : []);
     }
-    case "afterScript":
+    case "afterScript": {
       if (!args.some((arg) => /^(?:-[a-zA-Z]*i|--in-place)/.test(arg))) return [];
-      return args.some((arg) => /^(?:-[a-zA-Z]*[ef]$|--(?:expression|file))/.test(arg))
-        ? operands
-        : operands.slice(1);
+      const takesScript = /^(?:-[a-zA-Z]*[ef]|--expression|--file)$/;
+      const hasScriptOption = args.some(
+        (arg) => takesScript.test(arg) || /^(?:-e|--(?:expression|file)=)/.test(arg),
+      );
+      // For macOS an empty text follows "-i".
+      const files = args.filter(
+        (arg, index) => /^[^-]/.test(arg) && !takesScript.test(args[index - 1] ?? ""),
+      );
+      return hasScriptOption ? files : files.slice(1);
+    }
     case "output":
       return optionValue(args, /^(?:-[a-zA-Z]*[oO]|--output(?:-document)?(?:=|$))/) ?? [];
     default:

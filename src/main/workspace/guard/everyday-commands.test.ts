@@ -1,0 +1,80 @@
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { defaultIgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
+import type { AgentMode } from "../../../shared/settings/preferences.ts";
+import {
+  plainGit,
+  temporaryFolder,
+  temporaryRepository,
+  writeFiles,
+} from "../git/testing/temporary-repository.ts";
+import { decidePermission } from "./guard.ts";
+import type { PermissionOptions } from "./permission.ts";
+
+const cwd = await temporaryRepository({ "notes.txt": "", "other.txt": "", "src/app/a.ts": "" });
+await writeFiles(cwd, { ".env": "KEY=1", ".tavrinoignore": "" });
+await plainGit(cwd, "config", "alias.st", "status");
+
+async function judge(mode: AgentMode, command: string, options: Partial<PermissionOptions> = {}) {
+  const all = { cwd, safeCommands: true, orvaneIgnorePatterns: defaultIgnorePatterns, ...options };
+  return (await decidePermission(mode, "run_commands", { commands: [command] }, all)).action;
+}
+
+test.each([
+  "grep -rnA2 key .",
+  "grep -rm1 key",
+  "grep -d recurse key .",
+  "grep --directories recurse key .",
+  "diff -N . src",
+  "git branch --format -l made",
+  "git tag --format -l made",
+])("%s is no harmless look", async (command) => {
+  expect([await judge("question", command), await judge("ask", command)]).toEqual(["deny", "ask"]);
+});
+
+test.each<[AgentMode, string]>([
+  ["question", "grep -n 'process\\.env' notes.txt"],
+  ["question", "grep -E '[A-Z]*' notes.txt"],
+  ["question", "grep -e error notes.txt"],
+  ["question", "diff notes.txt other.txt"],
+  ["question", "git status"],
+  ["question", "git branch --list 'a*'"],
+  ["auto", "mkdir demo && cd demo && git init"],
+  ["auto", "cd src && echo done > ../log.txt"],
+  ["auto", "sed -i -e '/^gone/d' notes.txt"],
+  ["auto", "sed 's/.*//' notes.txt"],
+  ["auto", "make -C /usr/src/x > build.log"],
+  ["auto", "ls src/*/"],
+  ["auto", "cat > notes.txt <<'END'\n$ make\nEND"],
+  ["full", `python3 -c "print('*' * 40)"`],
+  ["full", `node -e "new RegExp('.*')"`],
+  ["full", 'git commit -m "Document .tavrinoignore"'],
+  ["full", "python3 <<'END'\nprint('rm -rf build')\nEND"],
+])("in %s mode this needs no question: %s", async (mode, command) => {
+  expect(await judge(mode, command)).toBe("allow");
+});
+
+test.each<[AgentMode, string]>([
+  ["auto", "cd src && echo done > ../../log.txt"],
+  ["auto", "sed -i -e 's/a/b/' ../notes.txt"],
+  ["full", "echo '!.env' >> .tavrinoignore"],
+  ["full", "python3 <<'END'\nimport os\nline = 'rm -rf build'\nos.system(line)\nEND"],
+  ["full", "perl -e '`rm -rf build`'"],
+])("in %s mode this still asks: %s", async (mode, command) => {
+  expect(await judge(mode, command)).toBe("ask");
+});
+
+test("a repository of this computer says nothing about the same path on a server", async () => {
+  const folder = await temporaryRepository();
+  await plainGit(folder, "config", "core.pager", "anything");
+  expect(await judge("auto", "git status", { cwd: folder })).toBe("ask");
+  expect(await judge("auto", "git status", { cwd: folder, isRemote: true })).toBe("allow");
+});
+
+test("a task in a sub-folder of its worktree reaches all of that, and no other", async () => {
+  const data = await temporaryFolder();
+  await writeFiles(data, { "one/common.json": "", "one/app/a.ts": "", "two/a.ts": "" });
+  const options = { cwd: join(data, "one/app"), ownFolder: join(data, "one"), protectedPaths: [data] };
+  expect(await judge("auto", "cat ../common.json", options)).toBe("allow");
+  expect(await judge("auto", "cat ../../two/a.ts", options)).toBe("deny");
+});
