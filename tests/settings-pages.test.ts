@@ -7,7 +7,7 @@ import { X11Display } from "../src/desktop/linux/x11-display.ts";
 import { runChild } from "../src/shared/node/run-child.ts";
 import { defaultPreferences, type Preferences } from "../src/shared/settings/preferences.ts";
 import type { Application } from "./support/application.ts";
-import { messageBox, test } from "./support/connected-test.ts";
+import { messageBox, startTask, test } from "./support/connected-test.ts";
 import { SshServer } from "./support/ssh-server.ts";
 
 const dialogOf = (page: Page) => page.getByRole("dialog", { name: "Settings" });
@@ -79,6 +79,9 @@ test("a shortcut is recorded, refused while its keys are taken, and reset", asyn
   await button(settings, "Reset all").press("Enter");
   await expect.poll(async () => (await stored(page)).shortcuts).toEqual({});
   expect(await hasFocus(change("Command palette"))).toBe(true);
+
+  await settings.getByRole("textbox", { name: "Search settings" }).fill("ctrl+shift+t");
+  await change("Reopen closed tab").waitFor();
 });
 
 test("a project's instructions, actions and checks are edited on its card", async ({
@@ -188,6 +191,28 @@ test("a server is added, trusted by its fingerprint, used, and refused once its 
   expect((await stored(page)).projects).toEqual([]);
 });
 
+test("what a task has cost counts against the limits, in the chosen currency", async ({
+  application: { page },
+  gateway,
+}) => {
+  await store(page, { defaultModel: "gpt-6.2-sol", dailyLimitUsd: 1000, currency: "EUR", usdRate: 0.5 });
+  gateway.answer({ text: "That was a lot.", usage: { inputTokens: 100_000, outputTokens: 20_000 } });
+  await page.reload();
+  await startTask(page, "Read everything");
+  await page.getByText("That was a lot.").waitFor();
+  const spentUsd = async () => {
+    const threads = await page.evaluate(() => window.orvane.listThreads());
+    return threads.reduce((sum, { stats }) => sum + (stats?.costUsd ?? 0), 0);
+  };
+  await expect.poll(spentUsd).toBeGreaterThan(0.1);
+
+  const settings = await openSection(page, "Spending");
+  const meter = settings.getByRole("meter", { name: "Today limit" });
+  expect(Number(await meter.getAttribute("value"))).toBeGreaterThan(0.1);
+  await settings.getByText("/ €500.00").waitFor();
+  expect(await settings.getByRole("meter").count()).toBe(1);
+});
+
 test("the audit log and the screenshots say their size and go to the trash", async ({ application }) => {
   const { page, dataFolder } = application;
   await writeFile(join(dataFolder, "audit.jsonl"), '{"tool":"a"}\n{"tool":"b"}\n');
@@ -251,6 +276,7 @@ test("exported settings come back, except what the organisation has locked, and 
   await settings.getByRole("tab", { name: "Data & Privacy" }).press("Enter");
   await button(settings, "Import").press("Enter");
   await page.getByText("Imported: 1 preference, 0 projects, 0 profiles.").waitFor();
+  await expect.poll(() => hasFocus(button(settings, "Import"))).toBe(true);
   expect(await stored(page)).toMatchObject({ editorTabSize: 8, dailyLimitUsd: 50 });
   expect((await store(page, { dailyLimitUsd: 1 })).dailyLimitUsd).toBe(50);
 });

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import { errorMessage } from "../../../shared/errors.ts";
 import { Button, type ButtonProps } from "../../base/controls/button.tsx";
 import { useSettings } from "../settings-context.ts";
@@ -15,7 +15,7 @@ export function ActionButton({ action, disabled, isBusy, ...rest }: ActionButton
   const [isRunning, setIsRunning] = useState(false);
 
   // Disabling a button drops its focus, and with it a keyboard user's place.
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (isRunning || !wasPressed.current) return;
     wasPressed.current = false;
     if (document.activeElement === document.body) button.current?.focus();
