@@ -5,6 +5,7 @@ import { runChild } from "../src/shared/node/run-child.ts";
 import { ensureBuilt } from "../tools/build.ts";
 import type { Application } from "./support/application.ts";
 import { messageBox, startTask, test } from "./support/connected-test.ts";
+import { hideAgents } from "./support/hide-agents.ts";
 
 const errorLog = ({ dataFolder }: Application) =>
   readFile(join(dataFolder, "logs/errors.log"), "utf8").catch(() => "");
@@ -12,7 +13,7 @@ const errorLog = ({ dataFolder }: Application) =>
 test("a browser that can't start ends the application with its own error", async ({ folder }) => {
   const browser = join(folder, "browser");
   await writeFile(browser, "#!/bin/sh\necho 'no such library' >&2\nexit 3\n", { mode: 0o755 });
-  const env = { PATH: process.env.PATH, HOME: folder, XDG_RUNTIME_DIR: folder, TAVRINO_BROWSER: browser };
+  const env = { ...(await hideAgents(folder)), XDG_RUNTIME_DIR: folder, TAVRINO_BROWSER: browser };
   const { main } = await ensureBuilt();
   // The second start would end silently if the first one were still there.
   for (const _start of [1, 2]) {

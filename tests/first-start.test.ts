@@ -6,6 +6,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { runChild } from "../src/shared/node/run-child.ts";
 import { ensureBuilt } from "../tools/build.ts";
 import { endingWithUs } from "./support/ending-with-us.ts";
+import { hideAgents } from "./support/hide-agents.ts";
 import { endProgram } from "./support/private-bus.ts";
 import { openPrivateDisplay } from "./support/private-display.ts";
 
@@ -23,7 +24,7 @@ test("several starts at once open one window and take the earlier application's 
   for (const name of threads) await writeFile(join(earlier, "threads", name), "{}");
   await writeFile(join(earlier, "settings.json"), JSON.stringify({ uiZoom: 110, encryptedKey: "sealed" }));
 
-  const env = { PATH: process.env.PATH, HOME: home, XDG_RUNTIME_DIR: home, DISPLAY: display.name };
+  const env = { ...(await hideAgents(home)), XDG_RUNTIME_DIR: home, DISPLAY: display.name };
   const start = () => {
     const child = spawn(...endingWithUs(process.execPath, [main]), {
       env,

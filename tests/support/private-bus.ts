@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Bus } from "../../src/desktop/linux/bus.ts";
 import { endingWithUs } from "./ending-with-us.ts";
+import { hideAgents } from "./hide-agents.ts";
 
 /** A message bus of one's own, with nothing on it but what the test puts there. */
 export interface PrivateBus {
@@ -31,10 +32,9 @@ export async function openPrivateBus(): Promise<PrivateBus> {
     once(daemon, "exit").then(() => Promise.reject(new Error("The private bus could not be started"))),
   ]);
 
-  const env = {
-    PATH: process.env.PATH,
+  const env: NodeJS.ProcessEnv = {
+    ...(await hideAgents(folder)),
     LANG: "C.UTF-8",
-    HOME: folder,
     XDG_RUNTIME_DIR: folder,
     DBUS_SESSION_BUS_ADDRESS: address,
   };
