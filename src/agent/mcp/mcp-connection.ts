@@ -1,12 +1,25 @@
+import { setMaxListeners } from "node:events";
+import { setTimeout as wait } from "node:timers/promises";
+import { stripVTControlCharacters } from "node:util";
 import type { Client } from "@modelcontextprotocol/sdk/client/index.js";
+import type { RequestOptions } from "@modelcontextprotocol/sdk/shared/protocol.js";
 import type { Tool } from "@modelcontextprotocol/sdk/types.js";
-import { errorMessage } from "../../shared/errors.ts";
-import type { AgentTool } from "../tool.ts";
+import { translate } from "../../shared/texts/translate.ts";
+import type { ToolOutput } from "../tool.ts";
 import { untilAborted } from "../until-aborted.ts";
+import { McpFailure, maskerOf, timeoutFailure, toFailure } from "./mcp-failure.ts";
 import { readMcpResult } from "./mcp-result.ts";
-import { type McpServerAddress, openTransport } from "./mcp-transport.ts";
+import { type McpServerAddress, openTransport, type ServerTransport } from "./mcp-transport.ts";
 
 const toolListLifetimeMs = 5_000;
+const maxToolPages = 100;
+const sessionEndMs = 500;
+/** More is kept than shown, so that a secret is masked before it could be cut in half. */
+const outputChars = { kept: 8_000, shown: 600 };
+/** A result is the agent's material, in which a short header value such as a name may well belong. */
+const minSecretLength = { inFailures: 4, inResults: 16 };
+
+export type McpTool = Tool;
 
 export interface McpServer {
   readonly address: McpServerAddress;
@@ -16,75 +29,151 @@ export interface McpServer {
   readonly timeoutMs: number;
 }
 
-/** Rejects when the server can't be reached in time, and leaves nothing of the attempt behind. */
-export async function connectMcpServer({
-  address,
-  client: us,
-  timeoutMs,
-}: McpServer): Promise<McpConnection> {
-  const { Client } = await import("@modelcontextprotocol/sdk/client/index.js");
-  const client = new Client({ ...us });
-  const { transport, complaints } = await openTransport(address);
-  const limit = AbortSignal.timeout(timeoutMs);
-  try {
-    await untilAborted(limit, client.connect(transport, { timeout: timeoutMs }));
-  } catch (error) {
-    await transport.close();
-    const reason = errorMessage(error);
-    const problem = limit.aborted ? `The server did not answer within ${timeoutMs / 1000} s.` : reason;
-    throw new Error([problem, complaints()].filter(Boolean).join("\n"), { cause: error });
-  }
-  return new McpConnection(client, timeoutMs);
-}
-
-/** One server, until it is closed or goes away by itself; then every call fails. */
+/** One server, until it is closed or goes away by itself. Operations reject with an `McpFailure`, free of secrets. */
 export class McpConnection {
-  private readonly client: Client;
-  private readonly timeoutMs: number;
-  private tools?: { readonly list: Promise<readonly Tool[]>; readonly expiresAt: number };
+  private readonly server: McpServer;
+  private readonly maskFailure: (text: string) => string;
+  private readonly maskResult: (text: string) => string;
+  /** Aborted with the failure that ended the connection. */
+  private readonly life = new AbortController();
+  private readonly requests = new Set<Promise<unknown>>();
+  private opening?: Promise<Client>;
+  private transport?: ServerTransport;
+  private closing?: Promise<void>;
+  private tools?: { readonly list: Promise<readonly McpTool[]>; readonly expiresAt: number };
+  private output = "";
 
-  constructor(client: Client, timeoutMs: number) {
-    this.client = client;
-    this.timeoutMs = timeoutMs;
+  constructor(server: McpServer) {
+    const { address } = server;
+    const headers = address.transport === "stdio" ? undefined : address.headers;
+    this.server = server;
+    this.maskFailure = maskerOf(
+      address.transport === "stdio" ? address.env : headers,
+      minSecretLength.inFailures,
+    );
+    this.maskResult = maskerOf(headers, minSecretLength.inResults);
+    // Every request under way listens.
+    setMaxListeners(0, this.life.signal);
   }
 
-  /** Asked again within a few seconds, it answers the same list. */
-  listTools(): Promise<readonly Tool[]> {
+  get isOpen(): boolean {
+    return !this.life.signal.aborted;
+  }
+
+  get isBusy(): boolean {
+    return this.requests.size > 0;
+  }
+
+  /** Connects at its first call. Asked again within a few seconds, it returns the same list. */
+  listTools(): Promise<readonly McpTool[]> {
     if (!this.tools || this.tools.expiresAt < performance.now()) {
-      this.tools = { list: this.readTools(), expiresAt: performance.now() + toolListLifetimeMs };
+      const list = this.request(readTools).finally(() => {
+        this.tools = { list, expiresAt: performance.now() + toolListLifetimeMs };
+      });
+      this.tools = { list, expiresAt: Number.POSITIVE_INFINITY };
     }
     return this.tools.list;
   }
 
-  /** The server's tools as an agent calls them, under the names that the caller gives them. */
-  async agentTools(nameOf: (toolName: string) => string): Promise<AgentTool[]> {
-    const tools = await this.listTools();
-    return tools.map((tool) => ({
-      name: nameOf(tool.name),
-      description: tool.description ?? "",
-      inputSchema: tool.inputSchema,
-      executionMode: tool.annotations?.readOnlyHint ? "parallel" : undefined,
-      execute: async (input, { signal }) => {
-        const call = { name: tool.name, arguments: input as Record<string, unknown> };
-        return readMcpResult(
-          await this.client.callTool(call, undefined, { signal, timeout: this.timeoutMs }),
-        );
-      },
-    }));
+  callTool(name: string, input: unknown, signal: AbortSignal): Promise<ToolOutput> {
+    const call = { name, arguments: input as Record<string, unknown> };
+    return this.request(
+      async (client, options) =>
+        readMcpResult(await client.callTool(call, undefined, options), this.maskResult),
+      signal,
+    );
   }
 
-  close(): Promise<void> {
-    return this.client.close();
+  /** Fails the requests under way. Resolves when no process of the server is left. */
+  close(reason = new McpFailure(translate("core.mcp.failures.closed"))): Promise<void> {
+    this.life.abort(reason);
+    this.closing ??= this.closeTransport();
+    return this.closing;
   }
 
-  private async readTools(): Promise<readonly Tool[]> {
-    const tools: Tool[] = [];
-    let cursor: string | undefined;
-    do {
-      const page = await this.client.listTools({ cursor }, { timeout: this.timeoutMs });
-      tools.push(...page.tools);
-      cursor = page.nextCursor;
-    } while (cursor);
-    return tools;
+  /** Lets the requests under way come to their end first. */
+  async closeWhenIdle(): Promise<void> {
+    await Promise.allSettled(this.requests);
+    await this.close();
   }
+
+  private async closeTransport(): Promise<void> {
+    // Ending the session is a courtesy, for which the server may be gone already.
+    const sessionEnd = Promise.allSettled([this.transport?.terminateSession?.()]);
+    await Promise.race([sessionEnd, wait(sessionEndMs, undefined, { ref: false })]);
+    await this.transport?.close();
+  }
+
+  private async open(options: RequestOptions): Promise<Client> {
+    const [{ Client }, transport] = await Promise.all([
+      import("@modelcontextprotocol/sdk/client/index.js"),
+      openTransport(this.server.address, {
+        onLost: (failure) => void this.close(failure),
+        onOutput: (text) => {
+          this.output = (this.output + text).slice(-outputChars.kept);
+        },
+      }),
+    ]);
+    this.life.signal.throwIfAborted();
+    this.transport = transport;
+    const client = new Client({ ...this.server.client });
+    await client.connect(transport, { timeout: options.timeout });
+    return client;
+  }
+
+  private async request<Result>(
+    send: (client: Client, options: RequestOptions) => Promise<Result>,
+    callerSignal?: AbortSignal,
+  ): Promise<Result> {
+    const { timeoutMs } = this.server;
+    // The library never removes its listener from a signal, so it gets one that ends with the request.
+    const controller = new AbortController();
+    setMaxListeners(maxToolPages + 1, controller.signal);
+    const timer = setTimeout(() => controller.abort(timeoutFailure(timeoutMs)), timeoutMs);
+    const options = { signal: controller.signal, timeout: 2 * timeoutMs };
+    this.opening ??= this.open(options);
+    const answer = untilAborted(
+      controller.signal,
+      this.opening.then((client) => send(client, options)),
+    );
+    const request = untilAborted(this.life.signal, answer);
+    this.requests.add(request);
+    try {
+      return await (callerSignal ? untilAborted(callerSignal, request) : request);
+    } catch (error) {
+      if (!callerSignal?.aborted) throw this.describe(toFailure(error));
+      controller.abort(callerSignal.reason);
+      throw callerSignal.reason;
+    } finally {
+      clearTimeout(timer);
+      this.requests.delete(request);
+    }
+  }
+
+  /** Without a `cause`, which could carry a secret into a log. */
+  private describe({ message, kind }: McpFailure): McpFailure {
+    const output = this.maskFailure(stripVTControlCharacters(this.output)).trim().slice(-outputChars.shown);
+    const reason = this.maskFailure(message);
+    return new McpFailure(kind === "refused" || output === "" ? reason : `${reason}\n${output}`, kind);
+  }
+}
+
+/** The library's own `listTools` compiles every output schema at each call, which blocks for a long time. */
+async function readTools(client: Client, options: RequestOptions): Promise<readonly McpTool[]> {
+  if (!client.getServerCapabilities()?.tools) return [];
+  const { ListToolsResultSchema } = await import("@modelcontextprotocol/sdk/types.js");
+  const tools: McpTool[] = [];
+  let cursor: string | undefined;
+  for (let page = 0; page < maxToolPages; page++) {
+    const answer = await client.request(
+      { method: "tools/list", params: { cursor } },
+      ListToolsResultSchema,
+      options,
+    );
+    // A tool that runs only as a background task can't be called in the ordinary way.
+    tools.push(...answer.tools.filter(({ execution }) => execution?.taskSupport !== "required"));
+    cursor = answer.nextCursor;
+    if (!cursor) return tools;
+  }
+  throw new McpFailure(translate("core.mcp.failures.badAnswer"));
 }

@@ -1,16 +1,22 @@
 import type { CallToolResult, ContentBlock } from "@modelcontextprotocol/sdk/types.js";
 import type { ToolContentBlock, ToolOutput } from "../tool.ts";
+import { McpFailure } from "./mcp-failure.ts";
 
 // Servers know no limit, a model's context does.
 const longestText = 100_000;
+/** A model refuses the whole request for an image of another type. */
+const readableImage = /^image\/(?:png|jpeg|gif|webp)$/;
 
 /** What an agent reads of a server's answer. A reported failure is thrown. */
-export function readMcpResult(result: Partial<CallToolResult>): ToolOutput {
+export function readMcpResult(result: Partial<CallToolResult>, mask: (text: string) => string): ToolOutput {
   const blocks = (result.content ?? []).map(readBlock);
   const text = blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");
-  if (result.isError) throw new Error(cut(text) || "The server reported a failure without a reason.");
+  // Servers repeat their content blocks in `structuredContent`, images included.
+  const hasOnlyStructure = blocks.length === 0 && result.structuredContent !== undefined;
+  const answer = cut(mask(hasOnlyStructure ? JSON.stringify(result.structuredContent) : text));
+  if (result.isError)
+    throw new McpFailure(answer || "The server reported a failure without a reason.", "refused");
   const images = blocks.filter((block) => block.type === "image");
-  const answer = cut(text || (result.structuredContent ? JSON.stringify(result.structuredContent) : ""));
   if (images.length === 0) return answer;
   return answer ? [{ type: "text", text: answer }, ...images] : images;
 }
@@ -20,6 +26,7 @@ function readBlock(block: ContentBlock): ToolContentBlock {
     case "text":
       return { type: "text", text: block.text };
     case "image":
+      if (!readableImage.test(block.mimeType)) return { type: "text", text: `[image, ${block.mimeType}]` };
       return { type: "image", data: block.data, mediaType: block.mimeType };
     case "audio":
       return { type: "text", text: `[audio, ${block.mimeType}]` };

@@ -5,12 +5,12 @@ import { commandEnvironment } from "./command-environment.ts";
 import { applyPatchTool, editorTool } from "./edit-tools.ts";
 import { editorExecutor } from "./editor-executor.ts";
 import { fetchWebContentTool } from "./fetch-web-content.ts";
-import type { Skill } from "./find-skills.ts";
 import { patchExecutor } from "./patch/patch-executor.ts";
 import { readFilesTool } from "./read-files.ts";
 import { remoteCommandsTool, remoteReadFilesTool, remoteSearchTool } from "./remote-tools.ts";
 import { runCommandsTool } from "./run-commands.ts";
 import { searchCodebaseTool } from "./search-codebase.ts";
+import type { Skill } from "./skill-file.ts";
 import { skillsTool } from "./skills.ts";
 import type { ToolExecutors } from "./tool-executors.ts";
 

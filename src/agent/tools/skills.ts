@@ -2,7 +2,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { z } from "zod";
 import type { AgentTool } from "../tool.ts";
 import { defineTool } from "./define-tool.ts";
-import { parseSkill, type Skill } from "./find-skills.ts";
+import { parseSkillFile, type Skill } from "./skill-file.ts";
 
 const maxDescription = 400;
 const maxEntries = 50;
@@ -25,8 +25,8 @@ export function skillsTool(skills: readonly Skill[], isFolderInReach: boolean): 
         throw new Error(`There is no skill "${name}", only ${skills.map((each) => each.name).join(", ")}.`);
       }
       // It may have been changed since the session began.
-      const parsed = parseSkill(await readFile(skill.filePath, "utf8"), skill.name);
-      if (!parsed) throw new Error(`The skill "${name}" can't be read any more.`);
+      const parsed = parseSkillFile(await readFile(skill.filePath, "utf8"), skill.name);
+      if (parsed.problem) throw new Error(`The skill "${name}" can't be read any more.`);
       return (
         parsed.instructions + (isFolderInReach && skill.folder ? await describeFolder(skill.folder) : "")
       );

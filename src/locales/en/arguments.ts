@@ -134,6 +134,17 @@ export interface MessageArguments {
   "core.main.notices.prMerged": { number: Text; url: Text };
   "core.main.warnings.profileSwitchedUnreachable": { error: Text };
   "core.mcp.errors.duplicateName": { name: Text };
+  "core.mcp.failures.badHeader": { name: Text };
+  "core.mcp.failures.commandNotFound": { command: Text };
+  "core.mcp.failures.exited": { reason: Text };
+  "core.mcp.failures.flooded": { size: Text };
+  "core.mcp.failures.folderMissing": { folder: Text };
+  "core.mcp.failures.httpStatus": { status: Text };
+  "core.mcp.failures.notStarted": { command: Text; reason: Text };
+  "core.mcp.failures.redirected": { address: Text };
+  "core.mcp.failures.timeout": { seconds: Text };
+  "core.mcp.failures.unauthorized": { status: Text };
+  "core.mcp.failures.unreachable": { host: Text; reason: Text };
   "core.permissions.ask.mcpToolServer": { server: Text };
   "core.permissions.ask.userRule": { source: Text; rule: Text };
   "core.permissions.ask.criticalDelete": { what: Text };
@@ -242,6 +253,7 @@ export interface MessageArguments {
   "core.ssh.errors.writeFailed": { path: Text; detail: Text };
   "core.ssh.errors.readFailed": { path: Text };
   "core.ssh.errors.binaryFile": { path: Text };
+  "core.instructionFiles.tooLarge": { size: Text };
   "menu.tabNumber": { number: Text };
   "settings.about.diagChangedLine": { changed: Text };
   "settings.about.diagCountsLine": { projects: Text; threads: Text; profiles: Text };

@@ -1,6 +1,6 @@
 import type { AgentHooks, RequestToolApproval, ToolCall } from "../../agent/agent.ts";
 import type { AgentTool } from "../../agent/tool.ts";
-import type { Skill } from "../../agent/tools/find-skills.ts";
+import type { Skill } from "../../agent/tools/skill-file.ts";
 import type { FileChange } from "../../shared/projects/changes.ts";
 import type { McpToolOrigin } from "../../shared/settings/mcp-names.ts";
 import type { AgentMode } from "../../shared/settings/preferences.ts";
@@ -24,7 +24,7 @@ export interface EngineParts {
   /** attachments/ reads the files that come with a message. */
   readonly attachments: AttachmentReader;
   /** instructions/ knows the person's skills and rules. */
-  readonly instructions?: Instructions;
+  readonly instructions: Instructions;
   /** hooks/ runs the person's own commands around tool calls, and the checks after a run. */
   readonly hooks: RunHooks;
   /** Tools from outside the engine, in the order in which the model is told of them. */
@@ -83,6 +83,8 @@ export interface Instructions {
   skillsFor(thread: LiveThread): Promise<readonly Skill[]>;
   /** The rules that apply and that the session has not been told (`session.toldRules`). */
   rulesFor(thread: LiveThread, session: AgentSession, occasion: RuleOccasion): Promise<ApplicableRules>;
+  /** The rules that a reviewer of these files should know; empty when there are none. */
+  reviewRules(projectPath: string, files: readonly string[]): Promise<string>;
   /** All rules and skills that are switched on, whatever the task: the guard looks for what they forbid. */
   guardTexts(projectPath: string): Promise<GuardTexts>;
 }
@@ -93,8 +95,8 @@ export interface GuardTexts {
 }
 
 export interface RuleOccasion {
-  /** As the person wrote it. */
-  readonly message: string;
+  /** As the person wrote it. Absent after a tool call, when nobody is asked about a repository's rules. */
+  readonly message?: string;
   /** Relative to the working folder. */
   readonly touchedFiles: readonly string[];
 }

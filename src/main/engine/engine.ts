@@ -48,7 +48,7 @@ import { stopSubagent } from "./subagents/spawn-agent.ts";
 import { deleteThreads } from "./threads/delete-threads.ts";
 import { threadOperations } from "./threads/thread-operations.ts";
 import type { ThreadRecords } from "./threads/thread-records.ts";
-import { Limits } from "./usage/limits.ts";
+import { Limits, type Work } from "./usage/limits.ts";
 import { applyWorktree, countWorktreeChanges } from "./worktrees/apply-worktree.ts";
 import { type Branch, branchThread } from "./worktrees/branch-thread.ts";
 import { removeWorktree } from "./worktrees/remove-worktree.ts";
@@ -65,6 +65,8 @@ export interface Engine {
   readonly approvals: Approvals;
   /** Why no work may begin now, in the person's words. */
   findWorkProblem(): Promise<string | null>;
+  /** The same by the organisation's policy alone, for local agents, which are paid elsewhere. */
+  findPolicyProblem(work: Work): string | null;
 
   /** The latest first. */
   listThreads(): Promise<readonly ThreadSummary[]>;
@@ -241,6 +243,7 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
   return {
     approvals,
     findWorkProblem: () => limits.findProblem(),
+    findPolicyProblem: (work) => limits.policyProblem(work),
     listThreads: () => threads.list(),
     runningThreads: () => threads.running(),
     getThread: (threadId) => threads.get(threadId),

@@ -1,5 +1,5 @@
+import type { RunEnding } from "../../shared/threads/thread.ts";
 import type { CheckRound } from "./checks/check-round.ts";
-import type { RunEnding } from "./runs/run-outcome.ts";
 
 /**
  * The time from a person's message to the end of everything that it set off. A run is its own token:

@@ -12,10 +12,6 @@ const groupsToCome = [
   "localAgents",
   "updates",
   "theme",
-  "mcp",
-  "skills",
-  "rules",
-  "schedules",
 ] as const satisfies readonly GroupName[];
 
 type AnsweredGroup = Exclude<GroupName, (typeof groupsToCome)[number]>;

@@ -2,14 +2,19 @@ import type { Account } from "../../shared/account/account.ts";
 import type { AllowanceAlert } from "../../shared/account/allowances.ts";
 import { Emitter } from "../../shared/emitter.ts";
 import { isBuiltCommand } from "../../shared/settings/commands-to-come.ts";
+import { applicationVersion } from "../core/build-settings.ts";
 import { AccountMonitor } from "../core/gateway/account-monitor.ts";
 import { announceAlerts } from "../core/gateway/announce-alerts.ts";
 import { findAllowanceProblem } from "../core/gateway/find-allowance-problem.ts";
 import { SystemIntegration } from "../core/system/system-integration.ts";
-import { createEngine } from "../engine/engine.ts";
+import { createEngine, type Engine } from "../engine/engine.ts";
+import { McpServerManager } from "../engine/mcp/mcp-server-manager.ts";
+import { mcpToolSource } from "../engine/mcp/mcp-tool-source.ts";
+import { Scheduler } from "../engine/schedules/scheduler.ts";
 import type { Computer } from "./computer.ts";
 import type { Core } from "./core.ts";
 import { followPreferences } from "./follow-preferences.ts";
+import { startInstructions } from "./instructions.ts";
 import { QuitSteps } from "./quit-steps.ts";
 import type { Workspace } from "./workspace.ts";
 
@@ -33,7 +38,15 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
   startup.onSettled(() => account.start());
   quit.add("inputs", () => account.dispose());
 
-  const engine = createEngine({
+  const { library, instructions } = startInstructions(core);
+  const mcp = new McpServerManager({
+    settings,
+    home: desktop.facts.folders.home,
+    version: applicationVersion,
+  });
+  quit.add("tasks", () => mcp.dispose());
+
+  const engine: Engine = createEngine({
     settings,
     threads,
     emit: broadcast,
@@ -45,7 +58,9 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
     // The cost shows at once. If this request fails, the next poll brings it.
     onRunEnd: () => void account.refresh().catch(() => {}),
     findAllowanceProblem: () => findAllowanceProblem(account, settings.prefs()),
-    toolSources: [...computer.toolSources],
+    instructions,
+    toolSources: [...computer.toolSources, mcpToolSource(mcp, () => engine.approvals.log)],
+    mcpOriginOf: mcp.originOf,
   });
   quit.add("tasks", () => engine.dispose());
   log.mark("engine");
@@ -88,5 +103,10 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
   setInterval(archiveOldTasks, archivingMs).unref();
   log.mark("archive old tasks");
 
-  return { engine, account, system, dispose: quit.dispose };
+  const scheduler = new Scheduler({ settings, engine, models, emit: broadcast, notify });
+  core.onUpdate((message) => scheduler.handleEngineUpdate(message));
+  startup.onSettled(() => scheduler.start());
+  quit.add("inputs", () => scheduler.dispose());
+
+  return { engine, library, mcp, scheduler, account, system, dispose: quit.dispose };
 }

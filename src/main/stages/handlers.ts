@@ -15,13 +15,17 @@ import { fileHandlers } from "../handlers/files.ts";
 import { gitHandlers } from "../handlers/git.ts";
 import { historyHandlers } from "../handlers/history.ts";
 import { hookHandlers } from "../handlers/hooks.ts";
+import { mcpHandlers } from "../handlers/mcp.ts";
 import { openingHandlers } from "../handlers/opening.ts";
 import { projectHandlers } from "../handlers/projects.ts";
 import { pullRequestHandlers } from "../handlers/pull-requests.ts";
 import { queueHandlers } from "../handlers/queue.ts";
 import { reviewHandlers } from "../handlers/review.ts";
+import { ruleHandlers } from "../handlers/rules.ts";
+import { scheduleHandlers } from "../handlers/schedules.ts";
 import { settingsHandlers } from "../handlers/settings.ts";
 import { signInHandlers } from "../handlers/sign-in.ts";
+import { skillHandlers } from "../handlers/skills.ts";
 import { sshHandlers } from "../handlers/ssh.ts";
 import { suggestionHandlers } from "../handlers/suggestions.ts";
 import { systemHandlers } from "../handlers/system.ts";
@@ -62,6 +66,10 @@ export async function startHandlers(core: Core, workspace: Workspace, _computer:
     history: historyHandlers(engine),
     worktrees: worktreeHandlers(engine),
     hooks: hookHandlers({ settings, confirm }),
+    mcp: mcpHandlers({ settings, confirm, mcp: tasks.mcp }),
+    skills: skillHandlers({ settings, desktop, library: tasks.library }),
+    rules: ruleHandlers({ settings, desktop, library: tasks.library }),
+    schedules: scheduleHandlers(settings, tasks.scheduler),
     approvals: approvalHandlers(engine, settings),
     files: fileHandlers(settings.prefs, knownFolders),
     terminals: terminalHandlers(terminals, knownFolders),

@@ -140,7 +140,7 @@ export function endProcessTree(child: ChildProcess, delayMs = killDelayMs): void
   setTimeout(() => signalGroup(pid, "SIGKILL"), delayMs).unref();
 }
 
-function signalGroup(pid: number, name: NodeJS.Signals): void {
+export function signalGroup(pid: number, name: NodeJS.Signals): void {
   try {
     process.kill(-pid, name);
   } catch (error) {

@@ -1,5 +1,8 @@
 export type McpTransport = "stdio" | "http" | "sse";
 
+/** For connecting, and for each call. */
+export const mcpTimeoutSec = { min: 5, max: 300, default: 30 };
+
 /** A configured MCP server as windows and the agent's side see it: with the names of its secrets alone. */
 export interface McpServer {
   readonly id: string;

@@ -2,7 +2,8 @@
  * How a rule reaches the agent: in every task, by its description alone, with files that match, or
  * when a message mentions it.
  */
-export type RuleMode = "always" | "agent_requested" | "glob" | "manual";
+export const ruleModeList = ["always", "agent_requested", "glob", "manual"] as const;
+export type RuleMode = (typeof ruleModeList)[number];
 
 export type RuleScope = "project" | "global" | "cursor" | "legacy_project";
 

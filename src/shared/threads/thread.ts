@@ -20,6 +20,8 @@ export interface ThreadState {
   /** Start and end of the latest run; the end is absent while a run goes on. */
   readonly startedAt?: number;
   readonly finishedAt?: number;
+  /** How the latest run ended; absent while it goes on. */
+  readonly ending?: RunEnding;
   /** The thread's budget or a spending limit ended the latest run. */
   readonly budgetHit?: boolean;
   readonly queue?: readonly QueuedMessage[];
@@ -31,6 +33,9 @@ export interface ThreadState {
   readonly subagents?: readonly SubagentRecord[];
   readonly contextTokens?: number;
 }
+
+/** How a run ended: the agent had its last word, something failed, or somebody stopped it. */
+export type RunEnding = "done" | "error" | "stopped";
 
 /** What lists of threads show. */
 export interface ThreadSummary {

@@ -1,10 +1,9 @@
-import type { McpTransport } from "../../../shared/settings/mcp-servers.ts";
+import { type McpTransport, mcpTimeoutSec } from "../../../shared/settings/mcp-servers.ts";
 
 export const mcpTransports: readonly McpTransport[] = ["stdio", "http", "sse"];
 
 export const maxToolNameLength = 120;
 const maxDisabledTools = 200;
-const timeoutSec = { min: 5, max: 300, default: 30 };
 
 export function readDisabledTools(value: unknown): readonly string[] | undefined {
   if (!Array.isArray(value)) return undefined;
@@ -14,7 +13,7 @@ export function readDisabledTools(value: unknown): readonly string[] | undefined
 export const isToolName = (value: unknown): value is string =>
   typeof value === "string" && value !== "" && value.length <= maxToolNameLength;
 
-export function readTimeout(value: unknown, fallback = timeoutSec.default): number {
+export function readTimeout(value: unknown, fallback = mcpTimeoutSec.default): number {
   const seconds = Number.isInteger(value) ? Number(value) : Number.NaN;
-  return seconds >= timeoutSec.min && seconds <= timeoutSec.max ? seconds : fallback;
+  return seconds >= mcpTimeoutSec.min && seconds <= mcpTimeoutSec.max ? seconds : fallback;
 }

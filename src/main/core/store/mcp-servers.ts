@@ -13,6 +13,8 @@ export interface McpServerStore {
   getMcpServer(id: string): McpServer | undefined;
   /** By name. None when they can't be read. */
   mcpSecrets(id: string): Readonly<Record<string, string>>;
+  /** Throws what `upsertMcpServer` would throw for its fields, and stores nothing. */
+  validateMcpServer(input: Readonly<Record<string, unknown>>): void;
   /** Throws the text for what is wrong with it. Not persisted: its secrets are held in memory only. */
   upsertMcpServer(input: unknown): Promise<{ readonly id: string; readonly persistedSecrets: boolean }>;
   /** These three answer false when there is no such server. */
@@ -53,6 +55,7 @@ export function createMcpServerStore(document: SettingsDocument, kept: KeptSecre
       const entry = getEntry(id);
       return Object.fromEntries((entry && readSecrets(entry)) ?? []);
     },
+    validateMcpServer: (input) => void readServer(input, document, getEntry(input.id)),
     async upsertMcpServer(input) {
       const fields = isRecord(input) ? input : {};
       const known = getEntry(fields.id);

@@ -20,7 +20,8 @@ export interface NoticeOptions {
   log(line: string): void;
 }
 
-const preferenceOf = {
+/** The preference that says whether the person wants notices of a kind. */
+export const noticePreferences = {
   done: "notifyDone",
   failed: "notifyDone",
   approval: "notifyApproval",
@@ -31,7 +32,7 @@ const preferenceOf = {
 export function showNotice(notice: SystemNotice, isForced: boolean, options: NoticeOptions): void {
   const { notifications, prefs, isInFront, showWindow, log } = options;
   const { kind, threadId, title, body } = notice;
-  const { notifyOnlyBackground, notifySound, [preferenceOf[kind]]: isWanted } = prefs();
+  const { notifyOnlyBackground, notifySound, [noticePreferences[kind]]: isWanted } = prefs();
   if (!isForced && (!isWanted || (notifyOnlyBackground && isInFront()))) return;
   log(`notify ${kind} ${title}`);
   if (!notifications.isAvailable) return;

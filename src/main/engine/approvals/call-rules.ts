@@ -82,7 +82,7 @@ export class CallRules {
   }
 
   private async readGuards(projectPath: string, instructions: string, orgRules: string): Promise<Guards> {
-    const texts = await this.parts.instructions?.guardTexts(projectPath).catch((error: unknown) => {
+    const texts = await this.parts.instructions.guardTexts(projectPath).catch((error: unknown) => {
       // What else the person says must not lose its force.
       console.error("Rules and skills could not be read", error);
     });

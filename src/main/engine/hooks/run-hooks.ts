@@ -58,12 +58,14 @@ async function tellRules(
 ): Promise<string | undefined> {
   const { run } = thread;
   if (isEdit) for (const path of touchedFiles) run?.editedFiles.add(path);
-  if (!instructions || touchedFiles.length === 0) return undefined;
-  const { text, rules, keys } = await instructions.rulesFor(thread, session, { message: "", touchedFiles });
+  if (touchedFiles.length === 0) return undefined;
+  const { text, rules, keys } = await instructions.rulesFor(thread, session, { touchedFiles });
   for (const key of keys) session.toldRules.add(key);
   const item = thread.find("user", run?.itemId);
   if (item && rules.length > 0) {
-    thread.changeItem("user", item.id, { appliedRules: [...(item.appliedRules ?? []), ...rules] });
+    const all = [...(item.appliedRules ?? []), ...rules];
+    const distinct = new Map(all.map((rule) => [`${rule.mode} ${rule.name}`, rule]));
+    thread.changeItem("user", item.id, { appliedRules: [...distinct.values()] });
   }
   return text || undefined;
 }

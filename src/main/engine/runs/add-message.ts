@@ -52,6 +52,7 @@ export function addMessage(
     running: true,
     startedAt: now,
     finishedAt: undefined,
+    ending: undefined,
     budgetHit: false,
     subagents: state.subagents?.map((agent) => ({ ...agent, currentSession: false })),
     summary: { lastMode: mode, modelId, effort, stats: markRunStart(state, now) },

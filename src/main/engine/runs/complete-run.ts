@@ -1,4 +1,5 @@
 import { translate } from "../../../shared/texts/translate.ts";
+import type { RunEnding } from "../../../shared/threads/thread.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { planFromAnswer } from "../plans/plan-from-answer.ts";
@@ -11,14 +12,16 @@ import { recordChanges } from "./run-snapshots.ts";
 /** What belongs to the end of a run in which the agent had its last word. The thread counts as running until then. */
 export async function completeRun(context: EngineContext, thread: LiveThread, run: Run): Promise<void> {
   reportEnd(context, thread, run, "done");
+  let ending: RunEnding = "done";
   try {
     if (await isContinued(context, thread, run)) return;
   } catch (error) {
     noteFailure(context, thread, error);
+    ending = "error";
   }
   if (run.end()) {
     thread.run = undefined;
-    thread.change({ running: false });
+    thread.change({ running: false, ending });
     void context.threads.pushList();
   }
   // A deleted thread has nothing more to tell.

@@ -1,9 +1,10 @@
 import { endRunStats } from "../../../shared/threads/run-statistics.ts";
+import type { RunEnding } from "../../../shared/threads/thread.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
 import { closeRun } from "../threads/close-run.ts";
-import { type RunEnding, runOutcomeOf } from "./run-outcome.ts";
+import { runOutcomeOf } from "./run-outcome.ts";
 import { recordChanges } from "./run-snapshots.ts";
 
 export interface EndOptions {
@@ -38,7 +39,7 @@ export function endRun(
   }
   const hadLastWord = run.ending !== undefined;
   if (!hadLastWord) reportEnd(context, thread, run, ending);
-  thread.change({ running: false });
+  thread.change({ running: false, ending });
   if (!hadLastWord) void recordChanges(context, thread, run, agentStops);
 }
 

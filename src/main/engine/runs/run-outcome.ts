@@ -1,9 +1,6 @@
 import { liveRunDelta } from "../../../shared/threads/run-statistics.ts";
-import type { ThreadState } from "../../../shared/threads/thread.ts";
+import type { RunEnding, ThreadState } from "../../../shared/threads/thread.ts";
 import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
-
-/** How a run ended: the agent had its last word, something failed, or somebody stopped it. */
-export type RunEnding = "done" | "error" | "stopped";
 
 export interface RunOutcome {
   /** Absent for a question about a folder that belongs to no thread. */

@@ -15,7 +15,7 @@ export async function agentSetup(
 ): Promise<AgentSetup> {
   const { instructions, remote } = context;
   const [skills, ownTools] = await Promise.all([
-    instructions?.skillsFor(thread),
+    instructions.skillsFor(thread),
     toolsFor(context, thread, session),
   ]);
   const { cwd } = thread.summary;

@@ -35,12 +35,12 @@ export async function composePrompt(
     text: [
       `${person}${files}${message.attachments?.text ?? ""}`,
       ...introduction,
-      ...(rules?.text ? [rules.text] : []),
+      ...(rules.text ? [rules.text] : []),
     ].join("\n\n"),
-    rules: rules?.rules ?? [],
+    rules: rules.rules,
     noteDelivery() {
       session.isIntroduced = true;
-      for (const key of rules?.keys ?? []) session.toldRules.add(key);
+      for (const key of rules.keys) session.toldRules.add(key);
     },
   };
 }
@@ -101,8 +101,8 @@ async function applicableRules(
   thread: LiveThread,
   session: AgentSession,
   message: Message,
-): Promise<ApplicableRules | undefined> {
-  return instructions?.rulesFor(thread, session, {
+): Promise<ApplicableRules> {
+  return instructions.rulesFor(thread, session, {
     message: message.prompt,
     touchedFiles: touchedFiles(thread, message),
   });

@@ -15,7 +15,7 @@ const texts = {
 
 const maxDiffLength = 60_000;
 
-const system = [
+const task = [
   "Sen deneyimli bir kod inceleme uzmanısın. Aşağıdaki git diff değişikliklerini hata (bug), güvenlik açığı, yarış durumu, veri kaybı ve tutarlılık açısından incele.",
   "Yalnızca gerçek ve somut sorunları bildir; önemsiz biçimlendirme yorumları yazma. Sorun yoksa boş dizi döndür.",
   "Yanıtını SADECE geçerli JSON olarak ver (açıklama veya ek metin yazma):",
@@ -29,7 +29,7 @@ export async function reviewChanges(
   threadId?: string,
 ): Promise<ReviewResult> {
   const work = await beginSideWork(context, folder, threadId, texts);
-  const changes = await readChanges(folder, work.ignorePatterns);
+  const { changes, files } = await readChanges(folder, work.ignorePatterns);
   if (changes === "") throw new Error(translate("core.engine.errors.nothingToReview"));
   const diffTruncated = changes.length > maxDiffLength;
   const prompt = diffTruncated
@@ -41,6 +41,8 @@ export async function reviewChanges(
   const modelId = reviewModel || defaultModel || models[0]?.id;
   if (!modelId) throw new Error(translate("core.engine.errors.noReviewModel"));
 
+  const rules = await context.instructions.reviewRules(work.thread?.summary.projectPath || folder, files);
+  const system = rules ? `${task}\n\nProje kuralları (incelemede dikkate al):\n${rules}` : task;
   const question = { modelId, system, prompt, temperature: 0.1, maxTokens: 1_500, leastTimeoutMs: 30_000 };
   const answer = await askAndCount(context, work, question, texts);
   const review = parseReviewAnswer(answer.text, answer.finishReason);
@@ -48,21 +50,24 @@ export async function reviewChanges(
   return { findings: review.findings, modelId, costUsd: answer.costUsd, diffTruncated };
 }
 
-async function readChanges(folder: string, ignorePatterns: readonly string[]): Promise<string> {
+async function readChanges(folder: string, ignorePatterns: readonly string[]) {
   const rules = compileIgnorePatterns(ignorePatterns);
   const [review, staged] = await Promise.all([
     loadReview(folder),
     // Before the first commit, and in a folder without a repository, there may be nothing to read.
     stagedDiffForMessage(folder, ignorePatterns, maxDiffLength).catch(() => ""),
   ]);
-  const unstaged = (review?.files ?? [])
-    .filter(({ path }) => !isIgnoredPath(path, folder, rules))
-    .map(({ path, status, hunks }) =>
-      [
-        `diff --git a/${path} b/${path}`,
-        `status: ${status}`,
-        ...hunks.flatMap(({ header, lines }) => [header, ...lines]),
-      ].join("\n"),
-    );
-  return [unstaged.join("\n\n"), staged].filter(Boolean).join("\n\n").trim();
+  const visible = (review?.files ?? []).filter(({ path }) => !isIgnoredPath(path, folder, rules));
+  const unstaged = visible.map(({ path, status, hunks }) =>
+    [
+      `diff --git a/${path} b/${path}`,
+      `status: ${status}`,
+      ...hunks.flatMap(({ header, lines }) => [header, ...lines]),
+    ].join("\n"),
+  );
+  const stagedPaths = [...staged.matchAll(/^(?:--- a|\+\+\+ b)\/([^\t\n]+)/gm)].map(([, path = ""]) => path);
+  return {
+    changes: [unstaged.join("\n\n"), staged].filter(Boolean).join("\n\n").trim(),
+    files: [...visible.map(({ path }) => path), ...stagedPaths],
+  };
 }

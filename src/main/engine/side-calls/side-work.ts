@@ -11,7 +11,7 @@ import { type ChatAnswer, type ChatQuestion, completeChat } from "./complete-cha
 
 export type SideCallContext = Pick<
   EngineContext,
-  "settings" | "threads" | "models" | "refreshModels" | "limits" | "onRunEnd"
+  "settings" | "threads" | "models" | "refreshModels" | "limits" | "onRunEnd" | "instructions"
 >;
 
 /** A single question to a model about the changes in a folder, perhaps for a thread. */

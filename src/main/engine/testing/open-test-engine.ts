@@ -13,6 +13,9 @@ import type { SystemNotice } from "../../core/system/notices.ts";
 import { SshRemote } from "../../workspace/ssh/ssh-remote.ts";
 import { createEngine, type EngineOptions, type EngineOverrides } from "../engine.ts";
 import type { ApprovalGate } from "../engine-parts.ts";
+import { InstructionLibrary } from "../instructions/instruction-library.ts";
+import { createInstructions } from "../instructions/instructions.ts";
+import type { ConfirmRepoRules } from "../instructions/repository-rules.ts";
 import type { RunOutcome } from "../runs/run-outcome.ts";
 import { ThreadRecords } from "../threads/thread-records.ts";
 
@@ -25,6 +28,7 @@ export interface TestEngineOptions extends Partial<EngineOptions> {
   /** Of an earlier engine that is still open. */
   readonly gateway?: Gateway;
   readonly replies?: readonly Reply[];
+  readonly confirmRepoRules?: ConfirmRepoRules;
 }
 
 const approveEverything: ApprovalGate = {
@@ -42,6 +46,10 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
   await settings.setConnection(gateway.url, gateway.key);
   const project = await mkdtemp(join(tmpdir(), "project-"));
   await writeFile(join(project, "a.txt"), "one\n");
+
+  const home = await mkdtemp(join(tmpdir(), "home-"));
+  const library = new InstructionLibrary(settings, home);
+  const { confirmRepoRules = async () => false } = given;
 
   const updates: UpdateMessage[] = [];
   const notices: SystemNotice[] = [];
@@ -64,6 +72,7 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
       findAllowanceProblem: async () => null,
       onRunEnd: (outcome) => outcomes.push(outcome),
       toolSources: [],
+      instructions: createInstructions({ settings, library, confirmRepoRules }),
       ...options,
     },
     { ...(!isGuarded && { approvals: approveEverything }), ...overrides },
@@ -105,6 +114,7 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
     gateway,
     settings,
     project,
+    home,
     updates,
     notices,
     outcomes,

@@ -6,6 +6,8 @@ export interface Question {
   readonly detail: string;
   /** The button that says yes. */
   readonly button: string;
+  /** The button that says no; "Cancel" unless given. */
+  readonly cancelButton?: string;
 }
 
 /** Answers "no-window" when there is no main window to ask in; nothing may go on then either. */
@@ -14,7 +16,7 @@ export type Confirm = (question: Question) => Promise<"yes" | "no" | "no-window"
 /** A warning that neither Return nor Escape says yes to, and that no page can answer. */
 export const createConfirm =
   (desktop: Pick<Desktop, "showMessage">, mainWindow: () => DesktopWindow | undefined): Confirm =>
-  async ({ message, detail, button }) => {
+  async ({ message, detail, button, cancelButton = translate("core.main.dialogs.cancel") }) => {
     const window = mainWindow();
     if (!window?.isOpen) return "no-window";
     const pressed = await desktop.showMessage({
@@ -22,7 +24,7 @@ export const createConfirm =
       kind: "warning",
       message,
       detail,
-      buttons: [button, translate("core.main.dialogs.cancel")],
+      buttons: [button, cancelButton],
       defaultIndex: 1,
       cancelIndex: 1,
     });

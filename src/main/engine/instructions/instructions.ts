@@ -1,0 +1,57 @@
+import { translate } from "../../../shared/texts/translate.ts";
+import type { Instructions } from "../engine-parts.ts";
+import type { InstructionLibrary } from "./instruction-library.ts";
+import { enabledSkills } from "./list-skills.ts";
+import { type ApprovalStore, type ConfirmRepoRules, RepositoryRules } from "./repository-rules.ts";
+import { rulesPromptBlock } from "./rules-prompt.ts";
+
+export interface InstructionsOptions {
+  readonly settings: ApprovalStore;
+  readonly library: InstructionLibrary;
+  readonly confirmRepoRules: ConfirmRepoRules;
+}
+
+/** Brings the person's skills and rules to the agent, the reviewer and the guard. */
+export function createInstructions({
+  settings,
+  library,
+  confirmRepoRules,
+}: InstructionsOptions): Instructions {
+  const repository = new RepositoryRules(settings, confirmRepoRules);
+  return {
+    async skillsFor({ summary }) {
+      return enabledSkills(await library.skills(summary.projectPath)).map(
+        ({ info: { name, description, filePath }, folder }) => ({ name, description, filePath, folder }),
+      );
+    },
+
+    async rulesFor(thread, session, occasion) {
+      const { projectPath } = thread.summary;
+      const rules = await library.rules(projectPath);
+      if (occasion.message !== undefined) await repository.askIfNeeded(thread, rules);
+      return rulesPromptBlock(repository.approvedOf(projectPath, rules), occasion, session.toldRules);
+    },
+
+    async reviewRules(projectPath, touchedFiles) {
+      const rules = repository.approvedOf(projectPath, await library.rules(projectPath));
+      return rulesPromptBlock(rules, { touchedFiles }).text;
+    },
+
+    // Guards can only forbid, so they need no approval.
+    async guardTexts(projectPath) {
+      const [rules, skills] = await Promise.all([library.rules(projectPath), library.skills(projectPath)]);
+      return {
+        rules: rules
+          .filter(({ enabled }) => enabled)
+          .map(({ name, body }) => ({
+            source: `${translate("core.permissions.ruleSource")}: ${name}`,
+            text: body,
+          })),
+        skills: enabledSkills(skills).map(({ info, guardText }) => ({
+          source: `${translate("core.permissions.skillSource")}: ${info.name}`,
+          text: guardText,
+        })),
+      };
+    },
+  };
+}

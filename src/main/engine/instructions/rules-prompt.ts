@@ -1,0 +1,65 @@
+import { compileGlob } from "../../../shared/projects/glob.ts";
+import { rememberLatest } from "../../../shared/remember.ts";
+import type { RuleInfo } from "../../../shared/settings/rules.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { ApplicableRules, RuleOccasion } from "../engine-parts.ts";
+
+/** The rules that apply on this occasion, as text for the model. A mentioned rule is sent even if already told. */
+export function rulesPromptBlock(
+  rules: readonly RuleInfo[],
+  { message = "", touchedFiles }: RuleOccasion,
+  toldKeys: ReadonlySet<string> = new Set(),
+): ApplicableRules {
+  const mentions = mentionedRuleNames(message);
+  const files = touchedFiles.map(normalize).filter((file) => file !== "");
+  const applied = rules.filter(({ key, name, mode, globs, body, filePath, enabled }) => {
+    if (!enabled) return false;
+    if (mode === "agent_requested") return filePath !== undefined && !toldKeys.has(key);
+    if (body.trim() === "") return false;
+    if (mode === "manual") return mentions.has(name);
+    return !toldKeys.has(key) && (mode === "always" || anyFileMatches(globs, files));
+  });
+
+  const blocks = applied.filter(({ mode }) => mode !== "agent_requested").map(ruleBlock);
+  const pointers = applied.filter(({ mode }) => mode === "agent_requested").map(rulePointer);
+  const parts = [
+    blocks.length > 0 && [translate("core.rules.prompt.appliedHeading"), ...blocks].join("\n\n"),
+    pointers.length > 0 && [translate("core.rules.prompt.optionalHeading"), ...pointers].join("\n"),
+  ];
+  return {
+    text: parts.filter(Boolean).join("\n\n"),
+    rules: applied.map(({ name, mode }) => ({ name, mode })),
+    keys: applied.map(({ key }) => key),
+  };
+}
+
+function ruleBlock({ name, mode, globs, body }: RuleInfo): string {
+  const header =
+    mode === "glob"
+      ? translate("core.rules.prompt.globHeader", { name, globs: globs.join(", ") })
+      : translate(`core.rules.prompt.${mode === "always" ? "always" : "manual"}Header`, { name });
+  return `${header}\n${body.trim()}`;
+}
+
+const rulePointer = ({ name, description, filePath = "" }: RuleInfo): string =>
+  translate("core.rules.prompt.agentRequestedItem", {
+    name,
+    description: description.trim() || name,
+    filePath,
+  });
+
+function mentionedRuleNames(message: string): ReadonlySet<string> {
+  const mentions = message.matchAll(/(?<=^|\s)@(?:rule:)?([\w-]{1,64})(?=[\s.,;:!?]|$)/gi);
+  return new Set([...mentions].map(([, name = ""]) => name.toLowerCase()));
+}
+
+const normalize = (path: string): string => path.replaceAll("\\", "/").replace(/^(?:\.\/)?\/*/, "");
+
+const matcherOf = rememberLatest((given: string) => {
+  const glob = normalize(given.trim());
+  // A glob without a folder matches at any depth.
+  return compileGlob(glob.includes("/") ? glob : `**/${glob}`, { hasChoices: true });
+}, 1_000);
+
+const anyFileMatches = (globs: readonly string[], files: readonly string[]): boolean =>
+  files.length > 0 && globs.some((glob) => files.some(matcherOf(glob)));

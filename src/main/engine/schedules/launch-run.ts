@@ -1,0 +1,82 @@
+import type { Model } from "../../../shared/account/models.ts";
+import type { ProjectEntry } from "../../../shared/projects/project.ts";
+import type { ScheduleEntry, ScheduleRun } from "../../../shared/settings/schedules.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
+import type { SettingsStore } from "../../core/store/settings-store.ts";
+import type { Engine } from "../engine.ts";
+import { isLocalAgent } from "../engine-parts.ts";
+
+const fallbackRunBudgetUsd = 1;
+
+export interface LaunchServices {
+  readonly settings: SettingsStore;
+  readonly engine: Engine;
+  readonly models: { current(): readonly Model[] };
+}
+
+export type Launch =
+  | { readonly kind: "started"; readonly threadId: string; readonly costBeforeUsd: number }
+  | { readonly kind: "refused"; readonly outcome: ScheduleRun["outcome"]; readonly note: string };
+
+/** Sends the schedule's prompt to a new thread or to its dedicated one. Rejects when the engine does. */
+export async function launchRun(
+  services: LaunchServices,
+  schedule: ScheduleEntry,
+  project: ProjectEntry,
+): Promise<Launch> {
+  const { settings, engine } = services;
+  const { defaultModel, defaultBudgetUsd, defaultWorktree, effort } = settings.prefs();
+  const { prompt, mode, name } = schedule;
+  const wantedModel = schedule.modelId ?? defaultModel ?? "";
+  const isLocal = isLocalAgent(wantedModel);
+
+  const problem = isLocal
+    ? engine.findPolicyProblem({ mode, modelIds: [wantedModel] })
+    : await findGatewayProblem(services);
+  if (problem) return { kind: "refused", outcome: "skipped_allowance", note: problem };
+  const modelId = isLocal ? wantedModel : resolveModelId(wantedModel, services.models.current());
+  if (!modelId)
+    return { kind: "refused", outcome: "error", note: translate("core.scheduler.notes.noModelAvailable") };
+
+  const budgetUsd = schedule.budgetUsd || defaultBudgetUsd || fallbackRunBudgetUsd;
+  const message = { prompt, mode, modelId, effort };
+  const dedicated = await findDedicatedThread(engine, schedule);
+  if (dedicated) {
+    const threadId = dedicated.summary.id;
+    const costBeforeUsd = dedicated.usage.estimatedCost ?? 0;
+    await engine.sendMessage({ ...message, threadId, budgetUsd: costBeforeUsd + budgetUsd });
+    return { kind: "started", threadId, costBeforeUsd };
+  }
+
+  const { path: projectPath, remote } = project;
+  const place = remote ? { remote } : { useWorktree: defaultWorktree };
+  const threadId = await engine.startThread({ ...message, ...place, projectPath, budgetUsd });
+  await engine
+    .updateThreads([threadId], { title: translate("core.scheduler.threadTitle", { name }), unread: true })
+    // The agent is at work all the same, and the run must be followed.
+    .catch((error: unknown) => console.error("A scheduled task could not be named:", error));
+  return { kind: "started", threadId, costBeforeUsd: 0 };
+}
+
+/** The engine's check also fetches the list of models while that is empty. */
+async function findGatewayProblem({ settings, engine }: LaunchServices): Promise<string | null> {
+  return settings.apiKey() ? engine.findWorkProblem() : translate("core.engine.errors.noApiKey");
+}
+
+/** A model that the gateway no longer lists gives way to the first one that it does. */
+function resolveModelId(wanted: string, models: readonly Model[]): string {
+  return models.some(({ id }) => id === wanted) ? wanted : (models[0]?.id ?? wanted);
+}
+
+/** Returns undefined when the thread is gone, has lost its folder, or belongs to the schedule's former project. */
+async function findDedicatedThread(
+  engine: Engine,
+  { target, dedicatedThreadId, projectPath }: ScheduleEntry,
+) {
+  const thread =
+    target === "dedicated_thread" && dedicatedThreadId
+      ? await engine.getThread(dedicatedThreadId)
+      : undefined;
+  return thread?.summary.projectPath === projectPath && !hasLostFolder(thread.summary) ? thread : undefined;
+}

@@ -1,0 +1,51 @@
+import type { ScheduleRun } from "../../../shared/settings/schedules.ts";
+import { translate } from "../../../shared/texts/translate.ts";
+import type { ThreadState } from "../../../shared/threads/thread.ts";
+import type { SystemNotice } from "../../core/system/notices.ts";
+
+const maxNoteLength = 240;
+
+export type RunResult = Pick<ScheduleRun, "outcome" | "note" | "costUsd">;
+
+/** What became of a run, from its thread after the end. A deleted thread counts as stopped. */
+export function runResultOf(thread: ThreadState | undefined, costBeforeUsd: number): RunResult {
+  if (!thread) return { outcome: "stopped", note: undefined };
+  const { usage, budgetHit, items, ending = "stopped" } = thread;
+  const costUsd = usage.estimatedCost === null ? null : Math.max(0, usage.estimatedCost - costBeforeUsd);
+  if (budgetHit) return { outcome: "budget_hit", note: translate("core.scheduler.notes.budgetHit"), costUsd };
+  if (ending === "done") return { outcome: ending, note: undefined, costUsd };
+  const ofRun = items.slice(items.findLastIndex(({ kind }) => kind === "user") + 1);
+  const notices = ofRun.filter((item) => item.kind === "notice");
+  const notice = notices.findLast(({ tone }) => ending === "stopped" || tone === "error");
+  return { outcome: ending, note: notice?.text.slice(0, maxNoteLength), costUsd };
+}
+
+/** The notification for a finished run. Whoever stopped a run needs none. */
+export function noticeOfResult(
+  name: string,
+  { outcome, note, threadId = "" }: ScheduleRun,
+): SystemNotice | undefined {
+  const notice = (
+    kind: SystemNotice["kind"],
+    title: "done" | "failed" | "budgetHit" | "skipped",
+    body: string,
+  ) => ({
+    kind,
+    threadId,
+    title: translate(`core.scheduler.notify.${title}Title`),
+    body,
+  });
+  const withNote = note ? `${name}: ${note}` : name;
+  switch (outcome) {
+    case "done":
+      return notice("done", "done", name);
+    case "error":
+      return notice("failed", "failed", withNote);
+    case "budget_hit":
+      return notice("budget", "budgetHit", translate("core.scheduler.notify.budgetHitBody", { name }));
+    case "skipped_allowance":
+      return notice("budget", "skipped", withNote);
+    default:
+      return undefined;
+  }
+}

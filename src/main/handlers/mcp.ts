@@ -1,0 +1,53 @@
+import type { Handlers } from "../../bridge/operations.ts";
+import { isRecord } from "../../shared/is-record.ts";
+import { translate } from "../../shared/texts/translate.ts";
+import type { SettingsStore } from "../core/store/settings-store.ts";
+import type { McpServerManager } from "../engine/mcp/mcp-server-manager.ts";
+import { type ApprovalServices, requireYes } from "./support/approve-command.ts";
+import { addedProjectPath } from "./support/instruction-places.ts";
+import { mcpChangeQuestion } from "./support/mcp-change-question.ts";
+
+export interface McpServices extends ApprovalServices {
+  readonly settings: SettingsStore;
+  readonly mcp: McpServerManager;
+}
+
+export function mcpHandlers(services: McpServices): Handlers<"mcp"> {
+  const { settings, mcp } = services;
+  const statuses = (projectPath: unknown, refresh = false) =>
+    mcp.statuses(addedProjectPath(settings, projectPath), refresh);
+  const changed = async (projectPath: unknown, refresh = false) => ({
+    statuses: await statuses(projectPath, refresh),
+    settings: await settings.publicSettings(),
+  });
+  return {
+    mcpStatuses: (projectPath) => statuses(projectPath),
+    mcpRefresh: (projectPath) => statuses(projectPath, true),
+
+    async mcpSaveServer(given) {
+      if (!isRecord(given)) throw new Error(translate("core.mcp.errors.invalidConfig"));
+      // Nobody should confirm a command that is then refused for the server's name.
+      settings.validateMcpServer(given);
+      const saved = typeof given.id === "string" ? settings.getMcpServer(given.id) : undefined;
+      const question = mcpChangeQuestion(given, saved, saved ? settings.mcpSecrets(saved.id) : {});
+      if (question) await requireYes(services, question, translate("core.mcp.errors.commandNotApproved"));
+      const { persistedSecrets } = await settings.upsertMcpServer(given);
+      return {
+        ...(await changed(given.projectPath, true)),
+        ...(!persistedSecrets && { warning: translate("core.mcp.warnings.secretsMemoryOnly") }),
+      };
+    },
+    async mcpRemoveServer(id, projectPath) {
+      await Promise.all([settings.removeMcpServer(id), mcp.dropServer(id)]);
+      return changed(projectPath);
+    },
+    async mcpToggleServer({ id, enabled, projectPath }) {
+      await Promise.all([settings.toggleMcpServer(id, enabled), enabled || mcp.dropServer(id)]);
+      return changed(projectPath, enabled);
+    },
+    async mcpToggleTool({ id, toolName, enabled, projectPath }) {
+      await settings.toggleMcpTool(id, toolName, enabled);
+      return changed(projectPath);
+    },
+  };
+}
