@@ -1,29 +1,26 @@
-import { once } from "node:events";
+import { getEventListeners, once } from "node:events";
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { SSEServerTransport } from "@modelcontextprotocol/sdk/server/sse.js";
 import { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
-import { expect, test } from "vitest";
-import type { ToolContext } from "../tool.ts";
-import { connectMcpServer } from "./mcp-connection.ts";
+import { expect, onTestFinished, test } from "vitest";
+import { isProcessAlive } from "../../shared/node/is-process-alive.ts";
+import { McpConnection } from "./mcp-connection.ts";
 import type { McpServerAddress } from "./mcp-transport.ts";
+import { scriptedServer } from "./testing/mcp-servers.ts";
 
-const context: ToolContext = { sessionId: "s", toolCallId: "c", signal: new AbortController().signal };
-const client = { name: "Test", version: "1.0" };
-const connect = (address: McpServerAddress, timeoutMs = 10_000) =>
-  connectMcpServer({ address, client, timeoutMs });
+const { signal } = new AbortController();
 
-function stdio(script: string): McpServerAddress {
-  const args = ["--input-type=module", "-e", script];
-  return {
-    transport: "stdio",
-    command: process.execPath,
-    args,
-    cwd: import.meta.dirname,
-    env: { TOKEN: "t1" },
-  };
+function connect(address: McpServerAddress, timeoutMs = 30_000) {
+  const connection = new McpConnection({ address, client: { name: "Test", version: "1.0" }, timeoutMs });
+  onTestFinished(() => connection.close());
+  return connection;
 }
+
+const stdio = (command: string, ...args: readonly string[]) =>
+  ({ transport: "stdio", command, args, cwd: "/", env: { TOKEN: "secret-token" } }) as const;
+const scripted = stdio(process.execPath, scriptedServer);
 
 async function serve(listener: RequestListener) {
   const server = createServer(listener).listen(0, "127.0.0.1");
@@ -43,42 +40,91 @@ function exampleServer(): McpServer {
   server.registerTool("greet", { annotations: { readOnlyHint: true } }, async () => ({
     content: [{ type: "text", text: "hello" }],
   }));
+  server.registerTool("complain", {}, async ({ requestInfo }) => ({
+    content: [{ type: "text", text: `${requestInfo?.headers["x-token"]} has expired` }],
+    isError: true,
+  }));
   return server;
 }
 
-test("a server's process gives an agent its tools, and ends with the connection", async () => {
-  const connection = await connect(
-    stdio(`
-      import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
-      import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
-      const server = new McpServer({ name: "example", version: "1" });
-      const say = (text, isError) => async () => ({ content: [{ type: "text", text }], isError });
-      server.registerTool("who", {}, say(process.env.TOKEN + " " + process.pid));
-      server.registerTool("fail", {}, say("no such page", true));
-      server.registerTool("hang", {}, () => new Promise(() => {}));
-      await server.connect(new StdioServerTransport());
-    `),
-  );
-  const [who, fail, hang] = await connection.agentTools((name) => `mcp__example__${name}`);
-  expect(who).toMatchObject({ name: "mcp__example__who", inputSchema: { type: "object" } });
-  const answer = String(await who?.execute({}, context));
-  expect(answer).toMatch(/^t1 \d+$/);
-  await expect(fail?.execute({}, context)).rejects.toThrow("no such page");
-  const signal = AbortSignal.timeout(50);
-  await expect(hang?.execute({}, { ...context, signal })).rejects.toThrow();
-
-  await connection.close();
-  expect(() => process.kill(Number(answer.split(" ")[1]), 0)).toThrow("ESRCH");
-  await expect(who?.execute({}, context)).rejects.toThrow();
+test("a server's process gets its secrets, and a call leaves nothing on its caller's signal", async () => {
+  const connection = connect(scripted);
+  expect(await connection.callTool("token", {}, signal)).toBe("secret-token");
+  await expect(connection.callTool("fail", {}, signal)).rejects.toMatchObject({
+    message: "no such page",
+    kind: "refused",
+  });
+  await expect(connection.callTool("hang", {}, AbortSignal.timeout(50))).rejects.toMatchObject({
+    name: "TimeoutError",
+  });
+  expect(getEventListeners(signal, "abort")).toEqual([]);
+  expect(await connection.callTool("drawing", {}, signal)).toBe("[image, image/svg+xml]");
+  expect(await connection.callTool("structure", {}, signal)).toBe('{"count":2}');
 });
 
-test("a server that ends at once says why, one that is silent is given up", async () => {
-  await expect(connect(stdio('console.error("TOKEN is wrong"); process.exit(1)'))).rejects.toThrow(
-    "TOKEN is wrong",
+test("closing ends a server behind a wrapper, also one that ignores the request to end", async () => {
+  const connection = connect(stdio("sh", "-c", '"$0" "$1" stubborn; true', process.execPath, scriptedServer));
+  const pid = Number(await connection.callTool("pid", {}, signal));
+  const hanging = connection.callTool("hang", {}, signal).catch((error: Error) => error.message);
+  await connection.close();
+  await expect.poll(() => isProcessAlive(pid)).toBe(false);
+  expect(await hanging).toBe("The connection to the server was closed.");
+});
+
+test.each([
+  ["die", "The server stopped (exit 3).\nout of luck with …"],
+  ["flood", "The server sent more than 10 MB at once"],
+  ["nonsense", "The server's answer does not follow the MCP protocol."],
+])("a call that ends in %s says so", async (tool, reason) => {
+  await expect(connect(scripted).callTool(tool, {}, signal)).rejects.toThrow(reason);
+});
+
+test.each<[McpServerAddress, string]>([
+  [stdio("sh", "-c", "echo TOKEN is wrong >&2; exit 1"), "The server stopped (exit 1).\nTOKEN is wrong"],
+  [stdio("no-such-server"), 'The command "no-such-server" was not found.'],
+  [{ ...scripted, cwd: "/no/such/folder" }, "The server's working folder does not exist: /no/such/folder"],
+  [stdio("yes"), "The server sent more than 10 MB at once"],
+  [{ transport: "http", url: "http://127.0.0.1:2/mcp" }, "127.0.0.1:2 could not be reached (ECONNREFUSED)."],
+  [{ transport: "sse", url: "http://127.0.0.1:2/sse" }, "127.0.0.1:2 could not be reached (ECONNREFUSED)."],
+  [
+    { transport: "http", url: "http://127.0.0.1:2", headers: { Key: "a\nb" } },
+    'The header "Key" has characters',
+  ],
+])("a server that can't be connected says why %#", async (address, reason) => {
+  await expect(connect(address).listTools()).rejects.toThrow(reason);
+});
+
+test("a silent server is given up", async () => {
+  await expect(connect(stdio("sleep", "60"), 300).listTools()).rejects.toThrow("did not answer within 0.3 s");
+});
+
+test.each([
+  ["http", 200, "No MCP server answers at this address."],
+  ["sse", 200, "No MCP server answers at this address."],
+  ["http", 404, "The server answered with HTTP 404. No MCP server answers"],
+  ["sse", 401, "The server refused access (HTTP 401)."],
+  ["http", 500, "The server answered with HTTP 500."],
+] as const)("a web page at a %s address with status %d is not quoted", async (transport, status, reason) => {
+  await using server = await serve((request, response) => {
+    response
+      .writeHead(status, { "content-type": "text/html" })
+      .end(`<html>${request.headers.authorization}</html>`);
+  });
+  const headers = { Authorization: "Bearer secret-token" };
+  const failure = String(await connect({ transport, url: server.url, headers }).listTools().catch(String));
+  expect(failure).toContain(reason);
+  expect(failure).not.toMatch(/html|secret/);
+});
+
+test("an endless answer over HTTP is cut off", async () => {
+  await using server = await serve((_request, response) => {
+    const write = () => response.write(" ".repeat(1_000_000));
+    response.writeHead(200, { "content-type": "application/json" }).on("drain", write);
+    write();
+  });
+  await expect(connect({ transport: "http", url: server.url }).listTools()).rejects.toThrow(
+    "more than 10 MB",
   );
-  await expect(connect(stdio("process.stdin.resume()"), 300)).rejects.toThrow("did not answer within 0.3 s");
-  const missing = { transport: "stdio", command: "no-such-server", args: [], cwd: "/" } as const;
-  await expect(connect(missing)).rejects.toThrow("ENOENT");
 });
 
 test("servers are reached over HTTP and over an event stream, with their headers", async () => {
@@ -97,18 +143,17 @@ test("servers are reached over HTTP and over an event stream, with their headers
       await exampleServer().connect(transport);
     } else await streams.get(url.searchParams.get("sessionId") ?? "")?.handlePostMessage(request, response);
   });
-  const headers = { "X-Token": "t1" };
+  const headers = { "X-Token": "token-1" };
   for (const address of [
     { transport: "http", url: server.url, headers },
     { transport: "sse", url: server.url.replace("/mcp", "/events"), headers },
   ] as const) {
-    const connection = await connect(address);
-    const [greet] = await connection.agentTools((name) => name);
-    expect(greet?.executionMode).toBe("parallel");
-    expect(await greet?.execute({}, context)).toBe("hello");
+    const connection = connect(address);
+    expect(await connection.callTool("greet", {}, signal)).toBe("hello");
+    await expect(connection.callTool("complain", {}, signal)).rejects.toThrow(/^… has expired$/);
     await connection.close();
   }
-  expect([...tokens]).toEqual(["t1"]);
+  expect([...tokens]).toEqual(["token-1"]);
 });
 
 test.each(["http", "sse"] as const)(
@@ -122,7 +167,9 @@ test.each(["http", "sse"] as const)(
     await using server = await serve((_request, response) => {
       response.writeHead(307, { location: other.url }).end();
     });
-    await expect(connect({ transport, url: server.url, headers: { "X-Token": "t1" } })).rejects.toThrow();
+    await expect(
+      connect({ transport, url: server.url, headers: { "X-Token": "token-1" } }).listTools(),
+    ).rejects.toThrow(`redirects to ${other.url}, which is not followed`);
     expect(seen).toEqual([]);
   },
 );

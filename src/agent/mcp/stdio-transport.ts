@@ -6,6 +6,7 @@ import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import { type JSONRPCMessage, JSONRPCMessageSchema } from "@modelcontextprotocol/sdk/types.js";
 import spawn from "cross-spawn";
 import { errorCode, errorMessage } from "../../shared/errors.ts";
+import { endGroupWithUs } from "../../shared/node/end-with-us.ts";
 import { endProcessTree, signalGroup, turnToStart } from "../../shared/node/run-child.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import { floodFailure, McpFailure, maxMessageBytes } from "./mcp-failure.ts";
@@ -14,8 +15,7 @@ import type { StdioAddress, TransportEvents } from "./mcp-transport.ts";
 /** For ending at the end of its input, as the protocol asks, and then for ending at SIGTERM. */
 const graceMs = { afterInput: 300, afterSignal: 1_000 };
 
-/** Ends the process group `$0` when its own input ends, which it does even when the application is killed. */
-const watchdogScript = 'read -r _; kill -TERM "-$0"; sleep 1; kill -KILL "-$0"';
+const hasGroups = process.platform !== "win32";
 
 /**
  * A server as a child process that leads its own process group. The library's transport ends only the first
@@ -29,7 +29,6 @@ export class StdioTransport implements Transport {
   private readonly events: TransportEvents;
   private running?: {
     readonly child: ChildProcess;
-    readonly watchdog?: ChildProcess;
     readonly closed: Promise<void>;
   };
   private closing?: Promise<void>;
@@ -49,7 +48,6 @@ export class StdioTransport implements Transport {
     });
     await turnToStart();
     if (this.closing) throw new McpFailure(translate("core.mcp.failures.closed"));
-    const hasGroups = process.platform !== "win32";
     const child = spawn(command, args, {
       cwd,
       env: { ...getDefaultEnvironment(), ...env },
@@ -57,7 +55,8 @@ export class StdioTransport implements Transport {
       windowsHide: true,
     });
     const closed = new Promise<void>((resolve) => child.once("close", () => resolve()));
-    this.running = { child, closed, watchdog: hasGroups && child.pid ? startWatchdog(child.pid) : undefined };
+    this.running = { child, closed };
+    endGroupWithUs(child.pid);
 
     child.on("error", (error) => this.events.onLost(startFailure(command, error)));
     // A failed write means that the server has gone, which "exit" reports.
@@ -82,15 +81,14 @@ export class StdioTransport implements Transport {
   }
 
   private async endProcesses(): Promise<void> {
-    const { child, watchdog } = this.running ?? {};
+    const { child } = this.running ?? {};
     if (child?.pid === undefined) return;
     child.stdin?.end();
     await this.closedWithin(graceMs.afterInput);
     endProcessTree(child, graceMs.afterSignal);
     await this.closedWithin(graceMs.afterSignal);
-    if (watchdog) signalGroup(child.pid, "SIGKILL");
+    if (hasGroups) signalGroup(child.pid, "SIGKILL");
     await this.closedWithin(graceMs.afterSignal);
-    watchdog?.kill("SIGKILL");
     child.stdout?.destroy();
     child.stderr?.destroy();
   }
@@ -129,15 +127,6 @@ function parseMessage(line: string): JSONRPCMessage | undefined {
   } catch {
     return undefined;
   }
-}
-
-function startWatchdog(pid: number): ChildProcess {
-  const watchdog = spawn("/bin/sh", ["-c", watchdogScript, String(pid)], {
-    cwd: "/",
-    stdio: ["pipe", "ignore", "ignore"],
-    detached: true,
-  });
-  return watchdog.on("error", (error) => console.error("An MCP server's watchdog did not start:", error));
 }
 
 const startFailure = (command: string, error: unknown): McpFailure =>

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { parseCronExpression, parseCronField } from "./cron.ts";
 import { nextRunTime } from "./next-run-time.ts";
 import type { ScheduleSettings } from "./schedules.ts";
@@ -87,4 +87,41 @@ test.each<[Partial<ScheduleSettings>, number, number | null]>([
 ])("the next run of %j", (settings, now, expected) => {
   const schedule = { frequency: "daily", minute: 0, hour: 9, dayOfWeek: 1, ...settings } as const;
   expect(nextRunTime(schedule, now)).toBe(expected);
+});
+
+const daily = (hour: number, minute: number) => ({ frequency: "daily", hour, minute }) as const;
+
+test.each<[string, Partial<ScheduleSettings>, string, readonly string[]]>([
+  // The clocks go back: 01:30 comes twice in New York, 02:30 in Berlin.
+  [
+    "America/New_York",
+    { frequency: "hourly", minute: 30 },
+    "2026-11-01T05:05Z",
+    ["11-01T05:30", "11-01T06:30", "11-01T07:30"],
+  ],
+  ["America/New_York", { frequency: "hourly", minute: 30 }, "2026-11-01T06:05Z", ["11-01T06:30"]],
+  ["America/New_York", daily(1, 30), "2026-11-01T05:05Z", ["11-01T05:30", "11-02T06:30"]],
+  ["America/New_York", daily(1, 30), "2026-11-01T06:05Z", ["11-02T06:30"]],
+  ["Europe/Berlin", cron("30 2 * * *"), "2026-10-25T00:05Z", ["10-25T00:30", "10-26T01:30"]],
+  [
+    "Australia/Lord_Howe",
+    { frequency: "hourly", minute: 45 },
+    "2026-04-04T14:00Z",
+    ["04-04T14:45", "04-04T15:15", "04-04T16:15"],
+  ],
+  // The clocks go forward: 02:30 never comes, and in Santiago midnight.
+  ["America/New_York", daily(2, 30), "2026-03-08T05:00Z", ["03-08T07:30", "03-09T06:30"]],
+  ["Europe/Berlin", cron("30 2,3 * * *"), "2026-03-29T00:00Z", ["03-29T01:30", "03-30T00:30", "03-30T01:30"]],
+  ["America/Santiago", daily(0, 0), "2026-09-05T12:00Z", ["09-06T04:00", "09-07T03:00"]],
+  ["Asia/Kolkata", { frequency: "hourly", minute: 0 }, "2026-03-08T05:00Z", ["03-08T05:30", "03-08T06:30"]],
+])("in %s, %j runs once for each of its times from %s on", (zone, settings, from, expected) => {
+  vi.stubEnv("TZ", zone);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const schedule = { frequency: "daily", minute: 0, hour: 9, dayOfWeek: 1, ...settings } as const;
+  let now = Date.parse(from);
+  const times = expected.map(() => {
+    now = nextRunTime(schedule, now) ?? 0;
+    return new Date(now).toISOString().slice(5, 16);
+  });
+  expect(times).toEqual(expected);
 });

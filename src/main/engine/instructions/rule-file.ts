@@ -106,14 +106,13 @@ function parseGlobList(value: string | readonly string[] = []): readonly string[
 function unquote(given: string): string {
   const value = given.trim();
   const [, quote = "", inner] = /^(["'])(.*)\1$/.exec(value) ?? [];
-  // `"a", "b"` is a list of quoted values, not one.
-  if (inner === undefined || inner.includes(`${quote}, ${quote}`) || inner.includes(`${quote},${quote}`))
-    return value;
+  if (inner === undefined) return value;
   try {
     // As `serializeRuleFile` writes it, with escapes.
-    return (quote === '"' ? String(JSON.parse(value)) : inner).trim();
+    return String(JSON.parse(value)).trim();
   } catch {
-    return inner.trim();
+    // `"a", "b"` is a list of quoted values, not one.
+    return new RegExp(`${quote}, ?${quote}`).test(inner) ? value : inner.trim();
   }
 }
 

@@ -28,6 +28,7 @@ export interface TestEngineOptions extends Partial<EngineOptions> {
   /** Of an earlier engine that is still open. */
   readonly gateway?: Gateway;
   readonly replies?: readonly Reply[];
+  readonly onUpdate?: (message: UpdateMessage) => void;
   readonly confirmRepoRules?: ConfirmRepoRules;
 }
 
@@ -57,6 +58,7 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
   const pushes = new Emitter();
   const emit = (message: UpdateMessage) => {
     updates.push(message);
+    given.onUpdate?.(message);
     pushes.emit();
   };
   const engine = createEngine(

@@ -1,0 +1,142 @@
+import { readFile, stat, symlink, utimes, writeFile } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { folderWith } from "../../../agent/testing/test-folder.ts";
+import { openTestStore } from "../../core/store/testing/open-test-store.ts";
+import { InstructionLibrary } from "./instruction-library.ts";
+import { enabledSkills } from "./list-skills.ts";
+import { createExampleSkill, createRuleFile } from "./write-instructions.ts";
+
+type Files = Parameters<typeof folderWith>[0];
+
+async function openLibrary(homeFiles: Files, projectFiles: Files = {}) {
+  const settings = await openTestStore();
+  const [home, project] = await Promise.all([folderWith(homeFiles), folderWith(projectFiles)]);
+  await settings.addProject(project);
+  return { settings, home, project, library: new InstructionLibrary(settings, home) };
+}
+
+test("a skill that can't be used is listed with its reason and costs no other", async () => {
+  const { library, home } = await openLibrary({
+    ".tavrino/skills/.hidden/SKILL.md": "x",
+    ".tavrino/skills/bare/notes.md": "x",
+    ".tavrino/skills/empty.md": " ",
+    ".tavrino/skills/good/SKILL.md":
+      "\ufeff---\r\nname: 'Review'\r\ndescription: \"Looks at: changes\"\r\n---\r\nNew\r\n",
+    ".tavrino/skills/head.md": "---\nname: head\n---\n",
+    ".tavrino/skills/huge.md": "x".repeat(1_000_001),
+    ".tavrino/skills/latin.md": Buffer.from("café", "latin1"),
+    ".tavrino/skills/linked/other": "",
+    ".tavrino/skills/notes.txt": "x",
+    ".tavrino/skills/open.md": "---\nname: other",
+    "secret.md": "private",
+  });
+  await symlink(join(home, "secret.md"), join(home, ".tavrino/skills/linked/SKILL.md"));
+  await symlink(home, join(home, ".tavrino/skills/out"));
+  const skills = await library.skills();
+  expect(skills.map(({ info }) => `${info.name}: ${info.incompatibleReason ?? info.description}`)).toEqual([
+    "bare: SKILL.md file was not found inside the folder.",
+    "empty: Skill file is empty.",
+    "Review: Looks at: changes",
+    "head: Skill instructions body is empty.",
+    "huge: This file is larger than 1000 kB, so it is not used.",
+    "latin: This file is not UTF-8 text, so it is not used.",
+    "linked: This is a link that leads out of its folder, so it is not used.",
+    "notes.txt: Unsupported file format (.txt); expected SKILL.md or .md.",
+    "open: YAML frontmatter is not closed (missing '---').",
+    "out: This is a link that leads out of its folder, so it is not used.",
+  ]);
+  expect(enabledSkills(skills)).toMatchObject([{ folder: join(home, ".tavrino/skills/good") }]);
+});
+
+test("a project's skill wins over a global one and that over Claude Code's, even when switched off", async () => {
+  const { library, settings, project } = await openLibrary(
+    {
+      ".tavrino/skills/a.md": "global",
+      ".tavrino/skills/b.md": "global",
+      ".orvaneai/skills/B.md": "older",
+      ".orvaneai/skills/c.md": "---\ndisabled: true\n---\nolder",
+      ".claude/skills/b.md": "claude",
+      ".claude/skills/d.md": "claude",
+    },
+    { ".tavrino/skills/A.md": "project" },
+  );
+  const offered = async () => enabledSkills(await library.skills(project)).map(({ info }) => info.key);
+  expect(await offered()).toEqual([`project:${project}:a`, "global:b"]);
+  await settings.setPreferences({ readClaudeSkills: true, disabledSkills: [`project:${project}:a`] });
+  expect(await offered()).toEqual(["global:b", "claude:d"]);
+  expect((await library.skills(project)).map(({ info }) => [info.key, info.overriddenBy]).slice(1)).toEqual([
+    ["global:a", "project"],
+    ["global:b", undefined],
+    ["global:c", undefined],
+    ["claude:b", "global"],
+    ["claude:d", undefined],
+  ]);
+});
+
+test("rules are listed in order, and one that can't be used has its warning", async () => {
+  const { library, settings, project, home } = await openLibrary(
+    { ".tavrino/rules/style.md": "global", ".orvaneai/rules/STYLE.md": "older", "secret.md": "private" },
+    {
+      ".tavrino/rules/huge.md": "x".repeat(256_001),
+      ".tavrino/rules/notes.txt": "x",
+      ".tavrino/rules/style.md": "project",
+      ".tavrino/rules/wide.md": Buffer.from("text", "utf16le"),
+      ".cursor/rules/My Rule.MDC": "cursor",
+    },
+  );
+  await symlink(join(home, "secret.md"), join(project, ".tavrino/rules/link.md"));
+  await settings.setProjectInstructions(project, "typed");
+  await settings.setPreferences({ readCursorRules: true });
+  const rules = await library.rules(project);
+  expect(
+    rules.map(({ key, enabled, body, warning }) => [key.replace(project, "P"), enabled, body, warning]),
+  ).toEqual([
+    ["legacy_project:P:project-instructions", true, "typed", undefined],
+    ["project:P:huge.md", false, "", "This file is larger than 256 kB, so it is not used."],
+    ["project:P:link.md", false, "", expect.stringContaining("leads out of its folder")],
+    ["project:P:style.md", true, "project", undefined],
+    ["project:P:wide.md", false, "", expect.stringContaining("not UTF-8")],
+    ["global:style.md", true, "global", expect.stringContaining("project rule takes precedence")],
+    ["cursor:P:my rule.mdc", true, "cursor", undefined],
+  ]);
+  for (const { key } of rules.filter(({ name }) => name !== "style")) {
+    await expect(library.updateRule({ key, projectPath: project, mode: "glob" })).rejects.toThrow(
+      "cannot be edited",
+    );
+  }
+});
+
+test("a changed file is read again, also with its old size and modification time", async () => {
+  const { library, home } = await openLibrary({ ".tavrino/rules/a.md": "one" });
+  const path = join(home, ".tavrino/rules/a.md");
+  await utimes(path, 1, 1);
+  vi.setSystemTime(Date.now() + 60_000);
+  onTestFinished(() => void vi.useRealTimers());
+  const { ctimeMs } = await stat(path);
+  expect(await library.rules()).toMatchObject([{ body: "one" }]);
+  do {
+    await writeFile(path, "two");
+    await utimes(path, 1, 1);
+  } while ((await stat(path)).ctimeMs === ctimeMs);
+  expect(await library.rules()).toMatchObject([{ body: "two" }]);
+});
+
+test("new files replace none, and two updates at once both count", async () => {
+  const { library, home } = await openLibrary({ ".tavrino/skills/code-review-checklist/SKILL.md": "mine" });
+  expect(await readFile(await createExampleSkill(join(home, ".tavrino/skills")), "utf8")).toBe("mine");
+
+  const rule = { name: "UI Standards.md", description: "", mode: "always", globs: [], body: "" } as const;
+  const paths = await Promise.all(
+    [rule, rule].map((each) => createRuleFile(join(home, ".tavrino/rules"), each)),
+  );
+  expect(paths.map((path) => basename(path)).sort()).toEqual(["ui-standards-2.md", "ui-standards.md"]);
+  const key = "global:ui-standards.md";
+  const [path] = await Promise.all([
+    library.updateRule({ key, mode: "glob" }),
+    library.updateRule({ key, globs: ["a", "b"] }),
+  ]);
+  expect(await readFile(path, "utf8")).toBe(
+    '---\nname: ui-standards\nmode: glob\nglobs: "a, b"\n---\n\n# ui-standards\n\nWrite the instructions for this rule here.\n',
+  );
+});

@@ -1,0 +1,91 @@
+import { expect, test } from "vitest";
+import type { RuleInfo } from "../../../shared/settings/rules.ts";
+import { parseRuleFile, ruleSlug, serializeRuleFile } from "./rule-file.ts";
+import { rulesPromptBlock } from "./rules-prompt.ts";
+
+const withHeader = (header: string) => `---\n${header}\n---\nBody\n`;
+
+test.each([
+  ["Body", { name: "my-file", mode: "always", body: "Body" }],
+  [
+    "\ufeff---\r\nMode: MANUAL\r\nname: 'UI Rules'\r\n---\r\nBody",
+    { name: "ui-rules", mode: "manual", body: "Body" },
+  ],
+  [
+    "---\nmode: always\nBody",
+    { mode: "manual", body: "mode: always\nBody", warning: expect.stringContaining("closing line") },
+  ],
+  [withHeader("mode: often"), { mode: "manual", warning: "Unknown apply mode \"often\"; set to 'Manual'." }],
+  [
+    withHeader("# note\nno colon\nmode: glob"),
+    { warning: expect.stringMatching(/^Invalid.*"no colon" Specific files/) },
+  ],
+  [withHeader("globs: [a/*, 'b/*']"), { mode: "glob", globs: ["a/*", "b/*"] }],
+  [withHeader('globs: "a/*", "b/*"'), { globs: ["a/*", "b/*"] }],
+  [withHeader('glob:\n  - "*.ts"\n  - b\nenabled: false'), { globs: ["*.ts", "b"], disabledInFile: true }],
+  [withHeader(`globs: ${"a,".repeat(40)}`), { globs: Array(32).fill("a") }],
+])("the rule file %j", (text, expected) => {
+  expect(parseRuleFile(text, "My File")).toMatchObject(expected);
+});
+
+test.each([
+  ["alwaysApply: true\nglobs: *.ts", "always"],
+  ["globs: *.ts", "glob"],
+  ["description: Styles\nglobs:\nalwaysApply: false", "agent_requested"],
+  ["", "manual"],
+])("a Cursor rule with %j is applied in mode %s", (header, mode) => {
+  expect(parseRuleFile(withHeader(header), "a", "cursor").mode).toBe(mode);
+});
+
+test("what is written is read back unchanged, quotes and brace choices included", () => {
+  const rule = {
+    name: "a",
+    description: 'Say "no", "never" \\ twice',
+    mode: "glob",
+    globs: ["*.{ts,tsx}", "b/*"],
+    body: "x\n---\ny",
+  } as const;
+  expect(parseRuleFile(serializeRuleFile(rule), "other")).toEqual({ ...rule, disabledInFile: false });
+});
+
+test.each([
+  [" UI Standards!.MDC ", "ui-standards"],
+  ["../../etc", "etc"],
+  ["规则", "rule"],
+])("the slug of %j is %s", (name, slug) => {
+  expect(ruleSlug(name)).toBe(slug);
+});
+
+const rule = (fields: Partial<RuleInfo>): RuleInfo => ({
+  ...parseRuleFile("Body", "style"),
+  key: "key",
+  scope: "global",
+  enabled: true,
+  ...fields,
+});
+
+test.each([
+  ["*.ts", "src/deep/a.ts", true],
+  ["src/*.ts", "src/deep/a.ts", false],
+  ["./src/**/*.ts", "src\\a.ts", true],
+  ["*.{ts,tsx}", "./a.tsx", true],
+  ["*.ts", "A.TS", false],
+  [`${"*a".repeat(20)}*b`, `b/${"a".repeat(200)}`, false],
+])("the glob %s applies to %s: %s", (glob, file, expected) => {
+  const { rules } = rulesPromptBlock([rule({ mode: "glob", globs: [glob] })], { touchedFiles: [file] });
+  expect(rules.length > 0).toBe(expected);
+});
+
+test.each([
+  ["Use @Style, please", true],
+  ["@rule:style.", true],
+  ["me@style now", false],
+  ["@style/a.ts", false],
+])("%j mentions the rule, even if it was told before: %s", (message, expected) => {
+  const { rules } = rulesPromptBlock(
+    [rule({ mode: "manual" })],
+    { message, touchedFiles: [] },
+    new Set(["key"]),
+  );
+  expect(rules.length > 0).toBe(expected);
+});

@@ -1,0 +1,186 @@
+import { rm } from "node:fs/promises";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { Reply } from "../../../../tools/gateway/reply.ts";
+import type { UpdateMessage } from "../../../bridge/updates.ts";
+import type { Model } from "../../../shared/account/models.ts";
+import { Emitter } from "../../../shared/emitter.ts";
+import type { ScheduleRun, ScheduleSettings } from "../../../shared/settings/schedules.ts";
+import { fetchModels } from "../../core/gateway/fetch-models.ts";
+import { openTestStore } from "../../core/store/testing/open-test-store.ts";
+import type { SystemNotice } from "../../core/system/notices.ts";
+import { openTestEngine, type TestEngineOptions } from "../testing/open-test-engine.ts";
+import { Scheduler } from "./scheduler.ts";
+
+const silence: Reply = { waitMs: Number.POSITIVE_INFINITY };
+const costing = (dollars: number): Reply => ({
+  text: "Done.",
+  usage: { inputTokens: 0, cachedTokens: 0, outputTokens: dollars * 500_000 },
+});
+
+async function openScheduler(fields: Partial<ScheduleSettings>, options: TestEngineOptions = {}) {
+  let listed: readonly Model[] = [];
+  const models = { current: () => listed };
+  const updates = new Emitter<[UpdateMessage]>();
+  const opened = await openTestEngine({ ...options, models: models.current, onUpdate: updates.emit });
+  const { settings, engine, project, gateway } = opened;
+  listed = await fetchModels(
+    { gatewayUrl: gateway.url, apiKey: gateway.key },
+    { timeoutMs: 30_000, retries: 0 },
+  );
+  await settings.addProject(project);
+  const input = {
+    name: "Nightly",
+    projectPath: project,
+    prompt: "Check",
+    frequency: "daily",
+    modelId: "gpt-6-luna",
+    mode: "ask",
+  };
+  const { id } = await settings.upsertSchedule({ ...input, ...fields });
+  const notices: SystemNotice[] = [];
+  const scheduler = new Scheduler({
+    settings,
+    engine,
+    models,
+    emit: updates.emit,
+    notify: (notice) => notices.push(notice),
+  });
+  updates.subscribe((message) => scheduler.handleEngineUpdate(message));
+  onTestFinished(() => scheduler.dispose());
+  const history = () => settings.getSchedule(id)?.history ?? [];
+  return {
+    ...opened,
+    id,
+    scheduler,
+    notices,
+    history,
+    makeDue: (lateMs: number) => settings.updateScheduleState(id, { nextRunAt: Date.now() - lateMs }),
+    latest: (outcome: ScheduleRun["outcome"]) =>
+      vi.waitUntil(() => history().find((run, index) => index === 0 && run.outcome === outcome), {
+        timeout: 30_000,
+      }),
+  };
+}
+
+test("a due time starts one task, whoever else asks at that moment, and is gone from the disk", async () => {
+  const { scheduler, id, makeDue, latest, history, gateway, engine, settings, notices } = await openScheduler(
+    {},
+    { replies: [costing(0.25)] },
+  );
+  await makeDue(1_000);
+  const [, , byHand] = await Promise.all([
+    scheduler.runDue("tick"),
+    scheduler.runDue("tick"),
+    scheduler.runNow(id),
+  ]);
+  expect(byHand.skippedReason).toContain("previous run is still in progress");
+  await latest("skipped_missed");
+  await expect.poll(() => history()[1]).toMatchObject({ outcome: "done", costUsd: 0.25 });
+  expect(gateway.chats).toHaveLength(1);
+  expect(await engine.listThreads()).toMatchObject([
+    { title: "[Scheduled] Nightly", unread: true, budgetUsd: 1 },
+  ]);
+  expect(notices).toMatchObject([{ kind: "done", title: "Scheduled task completed", body: "Nightly" }]);
+  const afterRestart = await openTestStore({ userData: settings.userData });
+  expect(afterRestart.getSchedule(id)?.nextRunAt).toBeGreaterThan(Date.now());
+});
+
+test.each([
+  ["tick", "skip", 60_000, "done", undefined],
+  ["tick", "skip", 180_000, "skipped_missed", "asleep"],
+  ["startup", "skip", 1_000, "skipped_missed", "app was closed"],
+  ["startup", "run_once", 30 * 86_400_000, "done", undefined],
+] as const)(
+  "at %s, with the policy %s, %d ms late is %s",
+  async (occasion, missedPolicy, lateMs, outcome, note) => {
+    const { scheduler, makeDue, latest, history } = await openScheduler(
+      { missedPolicy },
+      { replies: [costing(0)] },
+    );
+    await makeDue(lateMs);
+    await scheduler.runDue(occasion);
+    expect((await latest(outcome)).note).toEqual(note && expect.stringContaining(note));
+    await scheduler.runDue("tick");
+    expect(history()).toHaveLength(1);
+  },
+);
+
+test("a dedicated task goes on with one more budget each time, and each run has its own cost", async () => {
+  const { scheduler, id, latest, engine, settings, notices } = await openScheduler(
+    { target: "dedicated_thread", budgetUsd: 0.5 },
+    { replies: [costing(0.25), costing(0.75), costing(0)] },
+  );
+  const { threadId = "" } = await scheduler.runNow(id);
+  await latest("done");
+  const second = scheduler.runNow(id);
+  await engine.updateThreads([threadId], { title: "Renamed" });
+  expect(await second).toEqual({ threadId });
+  expect(await latest("budget_hit")).toMatchObject({ costUsd: 0.75, threadId });
+  expect((await engine.getThread(threadId))?.summary.budgetUsd).toBe(0.75);
+  expect(notices.map(({ kind }) => kind)).toEqual(["done", "budget"]);
+
+  await settings.addProject(settings.userData);
+  await settings.upsertSchedule({ ...settings.getSchedule(id), projectPath: settings.userData });
+  const moved = await scheduler.runNow(id);
+  expect(moved.threadId).not.toBe(threadId);
+  expect(settings.getSchedule(id)?.dedicatedThreadId).toBe(moved.threadId);
+});
+
+test("a run's outcome doesn't depend on the words of a notice, and a deleted task frees its schedule", async () => {
+  const { scheduler, id, latest, engine, gateway, notices } = await openScheduler(
+    {},
+    { replies: [silence, silence], trash: (path) => rm(path, { recursive: true }) },
+  );
+  const start = async () =>
+    (await Promise.all([scheduler.runNow(id), gateway.nextRequest()]))[0].threadId ?? "";
+  await engine.stopThread(await start(), "Angehalten.");
+  expect(await latest("stopped")).toMatchObject({ note: "Angehalten." });
+  await engine.deleteThreads([await start()]);
+  await latest("stopped");
+  expect(notices).toEqual([]);
+
+  gateway.answer({ status: 400, body: { error: { message: "model_not_available" } } });
+  await start();
+  expect((await latest("error")).note).toContain("model_not_available");
+  expect(notices).toMatchObject([{ kind: "failed", body: expect.stringMatching(/^Nightly: /) }]);
+});
+
+test("a run that asks is shown as waiting, and the person is told", async () => {
+  const touch = { toolCalls: [{ name: "run_commands", input: { commands: ["touch b"] } }] };
+  const { scheduler, id, latest, engine, asked, notices } = await openScheduler(
+    {},
+    { isGuarded: true, replies: [touch, silence] },
+  );
+  await scheduler.runNow(id);
+  expect(await latest("awaiting_approval")).toMatchObject({ note: "Awaiting approval: run_commands" });
+  expect(notices).toMatchObject([{ body: "Nightly: needs your permission for run_commands." }]);
+  engine.approvals.respond((await asked()).approvalId, true);
+  expect((await latest("running")).note).toBeUndefined();
+});
+
+test("a used-up plan skips a run, but not one of a local agent, whose model stays", async () => {
+  const { scheduler, id, latest, engine, settings, notices } = await openScheduler(
+    {},
+    { findAllowanceProblem: async () => "Nothing left." },
+  );
+  expect(await scheduler.runNow(id)).toEqual({ skippedReason: "Nothing left." });
+  await latest("skipped_allowance");
+  expect(notices).toMatchObject([{ kind: "budget", threadId: "", body: "Nightly: Nothing left." }]);
+
+  const startThread = vi.spyOn(engine, "startThread").mockRejectedValue(new Error("Not installed."));
+  await settings.upsertSchedule({ ...settings.getSchedule(id), modelId: "local:codex" });
+  expect(await scheduler.runNow(id)).toEqual({ skippedReason: "Not installed." });
+  expect(startThread.mock.calls).toMatchObject([[{ modelId: "local:codex" }]]);
+});
+
+test("the history keeps the latest thirty runs", async () => {
+  const { scheduler, id, history } = await openScheduler(
+    {},
+    { findAllowanceProblem: async () => "Nothing left." },
+  );
+  await scheduler.runNow(id);
+  const [first] = history();
+  for (let count = 0; count < 30; count++) await scheduler.runNow(id);
+  expect(history()).toHaveLength(30);
+  expect(history()).not.toContainEqual(first);
+});
