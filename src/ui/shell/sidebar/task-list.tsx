@@ -6,7 +6,7 @@ import { useLocale } from "../../base/state/locale.tsx";
 import { activeRace, activeThreadId } from "../workbench/derived.ts";
 import type { ThreadAction } from "../workbench/thread-actions.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
-import { type ListEntry, LongList, type LongListHandle } from "./long-list.tsx";
+import { type ListEntry, LongList, type LongListHandle } from "../../base/controls/long-list.tsx";
 import type { MenuPlace, RowMenuSlot } from "./row-menu.ts";
 import { useStoredFlag } from "./stored-flags.ts";
 import styles from "./task-list.module.css";
