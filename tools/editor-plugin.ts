@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { existsSync, linkSync, mkdirSync, readdirSync, renameSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { build, type Plugin } from "vite";
@@ -6,11 +7,39 @@ import editorPackage from "../node_modules/monaco-editor/package.json" with { ty
 const script = "/editor/editor.js";
 
 /**
+ * The editor with its workers as files of their own. Left to itself it starts its general worker from a
+ * blob, which the pages' content policy refuses.
+ */
+const entry = `
+import GeneralWorker from "monaco-editor/editor/editor.worker.js?worker";
+import CssWorker from "monaco-editor/languages/features/css/css.worker.js?worker";
+import HtmlWorker from "monaco-editor/languages/features/html/html.worker.js?worker";
+import JsonWorker from "monaco-editor/languages/features/json/json.worker.js?worker";
+import ScriptWorker from "monaco-editor/languages/features/typescript/ts.worker.js?worker";
+export * from "monaco-editor";
+
+const workers = {
+  json: JsonWorker,
+  css: CssWorker,
+  scss: CssWorker,
+  less: CssWorker,
+  html: HtmlWorker,
+  handlebars: HtmlWorker,
+  razor: HtmlWorker,
+  typescript: ScriptWorker,
+  javascript: ScriptWorker,
+};
+globalThis.MonacoEnvironment = { getWorker: (_, label) => new (workers[label] ?? GeneralWorker)({ name: label }) };
+`;
+const entryId = join(import.meta.dirname, "editor-entry.js");
+
+/**
  * The code editor is larger than everything else in the pages together and changes only with its
  * package. So each version of it is built once, and joined to the pages as their folder "editor".
  */
 export function editorPlugin(builds: string): Plugin {
-  const folder = join(builds, `editor-${editorPackage.version}`);
+  const entryHash = createHash("sha1").update(entry).digest("hex").slice(0, 8);
+  const folder = join(builds, `editor-${editorPackage.version}-${entryHash}`);
   const module = "\0editor";
   return {
     name: "editor",
@@ -40,6 +69,14 @@ async function buildEditor(folder: string): Promise<void> {
     configFile: false,
     logLevel: "error",
     base: "./",
+    plugins: [
+      {
+        name: "editor-entry",
+        resolveId: (id) => (id === entryId ? id : undefined),
+        load: (id) => (id === entryId ? entry : undefined),
+      },
+    ],
+    worker: { format: "es" },
     build: {
       outDir: unfinished,
       emptyOutDir: true,
@@ -48,7 +85,7 @@ async function buildEditor(folder: string): Promise<void> {
       cssCodeSplit: false,
       reportCompressedSize: false,
       rolldownOptions: {
-        input: { editor: "monaco-editor" },
+        input: { editor: entryId },
         preserveEntrySignatures: "strict",
         output: {
           entryFileNames: "[name].js",

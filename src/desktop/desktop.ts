@@ -72,7 +72,7 @@ export interface Desktop {
   onPageGone(listener: (window: DesktopWindow, reason: string) => void): Unsubscribe;
   /** The browser that draws the windows can't start, or keeps crashing. No window can be shown any more. */
   onBrowserFailed(listener: (reason: string) => void): Unsubscribe;
-  /** The same road for menu, last window, and signals. Resolves when everything has ended. */
+  /** Resolves when everything has ended, or when the person has chosen to keep a page's unsaved work. */
   quit(): Promise<void>;
 }
 
@@ -201,7 +201,14 @@ export interface PageHost {
   readonly bridgeScript: string;
   /** Permissions that pages of the application's own windows have. Everything else is refused. */
   readonly grantedPermissions: readonly PermissionRequest["permission"][];
+  /**
+   * A page cancels "beforeunload" while it holds unsaved work. Returns whether it shall go all the same;
+   * without this function it stays.
+   */
+  confirmLeave?(window: DesktopWindow, action: LeaveAction): Promise<boolean>;
 }
+
+export type LeaveAction = "close" | "reload" | "quit";
 
 /**
  * The page's end of the bridge. Answers and pushes arrive in the order in which the main process

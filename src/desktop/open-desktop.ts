@@ -110,6 +110,11 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     return undefined;
   });
   for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"] as const) process.on(signal, quitting.quit);
+  /** Signals end the application without a question: nobody may be there to answer it. */
+  const askAndQuit = async () => {
+    for (const window of isEnding ? [] : [...shell.windows]) if (!(await window.mayLeave("quit"))) return;
+    await quitting.quit();
+  };
   let openingDialogs: Promise<Dialogs> | undefined;
   const dialogs = () => {
     openingDialogs ??= import("./chromium/dialogs/open-dialogs.ts").then(({ openDialogs }) =>
@@ -120,7 +125,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
   const menuTarget = {
     windows: shell.windows,
     isPackaged,
-    quit: () => void quitting.quit(),
+    quit: () => void askAndQuit(),
     async showAbout() {
       const buttons = { buttons: ["OK"], defaultIndex: 0, cancelIndex: 0 };
       await (await dialogs()).showMessage({ kind: "info", message: name, detail: version, ...buttons });
@@ -169,6 +174,6 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     onAllWindowsClosed: (listener) => allWindowsClosed.subscribe(listener),
     onPageGone: (listener) => pageGone.subscribe(listener),
     onBrowserFailed: browserFailed.subscribe,
-    quit: quitting.quit,
+    quit: askAndQuit,
   };
 }

@@ -16,7 +16,6 @@ keepDraftsOverReloads();
 const query = new URLSearchParams(location.search);
 const workbench = createWorkbench(window.orvane, {
   shownTasks: createShownTasks(navigator.locks),
-  openFiles: { isDirty: () => false, dispose: () => {}, save: async () => false, reload: async () => [] },
   drafts: { has: hasDraft, forget: forgetDraft },
 });
 workbench.open(query.get("thread"));

@@ -1,6 +1,6 @@
 import { Emitter, type Unsubscribe } from "../../shared/emitter.ts";
 import type { KeyPress } from "../../shared/settings/accelerators.ts";
-import type { DesktopWindow, PageHost, WindowEvent, WindowOptions } from "../desktop.ts";
+import type { DesktopWindow, LeaveAction, PageHost, WindowEvent, WindowOptions } from "../desktop.ts";
 import { ignoreRefusal } from "./devtools-pipe.ts";
 import type { PageConnection, PageEvent, PageListener } from "./page-connection.ts";
 import { PreparedMessage, type ReplacingPush } from "./page-stream.ts";
@@ -57,6 +57,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   isFullScreen = false;
   isListening = false;
   size: { readonly width: number; readonly height: number };
+  private isAskingToLeave = false;
 
   constructor(id: number, options: WindowOptions, host: PageHost, owner: WindowOwner) {
     this.id = id;
@@ -129,6 +130,26 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
 
   reload(): void {
     this.surface?.page.reload();
+  }
+
+  /** Asks the person first when the page holds unsaved work. */
+  async requestReload(): Promise<void> {
+    if (await this.mayLeave("reload")) this.reload();
+  }
+
+  async mayLeave(action: LeaveAction): Promise<boolean> {
+    return !(await this.surface?.page.holdsUnsavedWork()) || this.confirmLeave(action);
+  }
+
+  /** A further attempt while the question is open is refused. */
+  private async confirmLeave(action: LeaveAction): Promise<boolean> {
+    if (this.isAskingToLeave) return false;
+    this.isAskingToLeave = true;
+    try {
+      return (await this.host.confirmLeave?.(this, action)) ?? false;
+    } finally {
+      this.isAskingToLeave = false;
+    }
   }
 
   close(): void {
@@ -260,6 +281,14 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
 
   onNewWindow(address: string): void {
     this.owner.onNewWindow(address);
+  }
+
+  onOutOfStep(): void {
+    void this.requestReload();
+  }
+
+  async onCloseRefused(): Promise<void> {
+    if (await this.confirmLeave("close")) this.destroy();
   }
 
   onCrashed(): void {

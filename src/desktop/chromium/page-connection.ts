@@ -1,10 +1,11 @@
 import { randomBytes } from "node:crypto";
+import { setTimeout } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import { errorMessage } from "../../shared/errors.ts";
 import type { KeyPress } from "../../shared/settings/accelerators.ts";
 import type { PageHost } from "../desktop.ts";
 import { toAppAddress, toWebAddress } from "./app-address.ts";
-import type { DevToolsSession } from "./devtools-pipe.ts";
+import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
 import { unmarkValue } from "./message-format.ts";
 import type { FromPage, Packed } from "./page-messages.ts";
 import { pageScript } from "./page-program.ts";
@@ -31,6 +32,10 @@ export interface PageListener {
   /** The entry of the menu at this place among its actions was chosen. */
   onMenu(id: number): void;
   onNewWindow(address: string): void;
+  /** The page has missed a message, and only a new document is in step again. */
+  onOutOfStep(): void;
+  /** The window was to close, but its page holds unsaved work. */
+  onCloseRefused(): void;
   onCrashed(): void;
   onClosed(): void;
 }
@@ -53,6 +58,9 @@ export interface Sender {
   readonly frameAddress: string;
 }
 
+/** A page that takes longer than this to evaluate an expression counts as hanging. */
+const hangingMs = 5_000;
+
 /** Pages load large messages from here. */
 export const messageFolder = "/.messages/";
 
@@ -73,7 +81,8 @@ export class PageConnection {
   private readonly addresses = new Map<string, string>();
   private readonly binding = uniqueName();
   private readonly receiver = uniqueName();
-  private isDestroyed = false;
+  /** The document goes whether it agrees or not. */
+  private mustLeave = false;
 
   constructor(options: PageConnectionOptions, listener: PageListener) {
     this.options = options;
@@ -87,7 +96,7 @@ export class PageConnection {
       receiver: this.receiver,
       files: options.files,
       fileFolder: messageFolder,
-      onMissed: () => this.reload(),
+      onMissed: () => listener.onOutOfStep(),
     });
     this.listen();
   }
@@ -126,7 +135,19 @@ export class PageConnection {
     this.stream.add(message);
   }
 
+  /** Whether the page would refuse to go. One that has crashed or hangs has nothing that could be saved. */
+  async holdsUnsavedWork(): Promise<boolean> {
+    const expression = `!dispatchEvent(new Event("beforeunload", { cancelable: true }))`;
+    const answer = await Promise.race([
+      this.session.send("Runtime.evaluate", { expression }).catch(ignoreRefusal),
+      setTimeout(hangingMs, undefined, { ref: false }),
+    ]);
+    return answer?.result.value === true;
+  }
+
+  /** Does not ask the page. */
   reload(): void {
+    this.mustLeave = true;
     this.session.post("Page.reload");
   }
 
@@ -136,7 +157,7 @@ export class PageConnection {
   }
 
   destroy(): void {
-    this.isDestroyed = true;
+    this.mustLeave = true;
     this.close();
   }
 
@@ -181,6 +202,7 @@ export class PageConnection {
     session.on("Runtime.executionContextCreated", ({ context }) => {
       this.contexts.set(context.id, context);
       if (!this.isMainContext(context)) return;
+      this.mustLeave = false;
       this.stream.open(context.uniqueId);
       for (const message of listener.firstMessages()) this.stream.add(message);
     });
@@ -224,7 +246,8 @@ export class PageConnection {
     session.on("Page.windowOpen", ({ url }) => listener.onNewWindow(url));
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       // The page has its own dialogs. One that asks to stay open when it shall close does stay.
-      session.post("Page.handleJavaScriptDialog", { accept: type === "alert" || this.isDestroyed });
+      session.post("Page.handleJavaScriptDialog", { accept: type === "alert" || this.mustLeave });
+      if (type === "beforeunload" && !this.mustLeave) listener.onCloseRefused();
     });
     session.on("Inspector.targetCrashed", () => listener.onCrashed());
     session.on("Target.detachedFromTarget", () => {

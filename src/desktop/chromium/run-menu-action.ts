@@ -33,7 +33,7 @@ const roles: { readonly [Role in MenuRole]: (target: MenuTarget, window?: Chromi
   "hide-others": () => {},
   minimise: (_, window) => window?.minimise(),
   close: (_, window) => window?.close(),
-  reload: (_, window) => window?.page?.reload(),
+  reload: (_, window) => void window?.requestReload(),
   "full-screen": (_, window) => window?.setFullScreen(!window.isFullScreen),
   "developer-tools": ({ isPackaged }, window) => {
     if (!isPackaged) window?.page?.openDeveloperTools();

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { createChannels } from "../core/channels.ts";
+import { confirmDiscard } from "../core/confirm-discard.ts";
 import { servePageFiles } from "../core/page-files.ts";
 import { undoFolderOf } from "../engine/tools/organize-files.ts";
 import { createMoveUndo } from "../engine/tools/undo-moves.ts";
@@ -87,6 +88,7 @@ export async function startHandlers(core: Core, workspace: Workspace, _computer:
     ...createChannels({ handlers, windows, settings: settings.publicSettings }),
     serve: servePageFiles(join(buildFolder, "../page")),
     bridgeScript: bridgeScript(await readFile(join(buildFolder, "bridge.js"), "utf8")),
+    confirmLeave: (window, action) => confirmDiscard(desktop, window, action),
     grantedPermissions: ["audio", "notifications", "clipboard-write"],
   });
 

@@ -5,15 +5,6 @@ import type { ShortcutCommandId } from "./shortcuts.ts";
  * The list shrinks to nothing.
  */
 const commandsToCome = [
-  "quick-open",
-  "save-file",
-  "go-to-line",
-  "go-to-definition",
-  "find-references",
-  "editor-back",
-  "editor-forward",
-  "project-search",
-  "file-explorer",
   "open-mcp-settings",
   "open-skills-settings",
   "open-rules-settings",
@@ -22,7 +13,6 @@ const commandsToCome = [
   "quick-chat",
   "capture-screen-region",
   "open-stats",
-  "ask-selection",
   "show-browser",
   "check-updates",
 ] as const satisfies readonly (ShortcutCommandId | "check-updates")[];

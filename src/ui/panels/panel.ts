@@ -4,11 +4,13 @@ import type { UpdateMessage } from "../../bridge/updates.ts";
 import type { Account } from "../../shared/account/account.ts";
 import type { Model } from "../../shared/account/models.ts";
 import type { Unsubscribe } from "../../shared/emitter.ts";
+import type { Preferences } from "../../shared/settings/preferences.ts";
 import type { PublicProject, PublicSettings } from "../../shared/settings/public-settings.ts";
 import type { ShortcutCommandId } from "../../shared/settings/shortcuts.ts";
 import type { ApprovalRequest } from "../../shared/threads/approvals.ts";
 import type { ThreadState, ThreadSummary } from "../../shared/threads/thread.ts";
 import type { ReadonlyStore } from "../base/state/store.ts";
+import type { EditorPlace } from "./editor/editor-place.ts";
 
 /**
  * What a panel adds to a window. A panel is a folder with a function from `PanelHost` to this record, and
@@ -26,6 +28,10 @@ export interface Panel {
 
   /** At the end of the top bar. */
   readonly topBarButton?: ReactNode;
+  /** In the place of the session view, which is hidden while an editor tab is active. */
+  readonly workspace?: ReactNode;
+  /** A view of the sidebar, beside the tasks. It is unmounted while another is selected. */
+  readonly sideView?: SideView;
   /** Below the workspace. Always rendered: it hides itself. */
   readonly bottom?: ReactNode;
   /** Over the whole window. Always rendered: it returns null while it is closed. */
@@ -48,6 +54,16 @@ export interface ExtraCommand extends PanelCommand {
   readonly keywords: string;
   /** Ignored when another command has it already. */
   readonly shortcut?: string | undefined;
+}
+
+export type SideViewId = "tasks" | "files" | "search";
+
+export interface SideView {
+  readonly id: SideViewId;
+  readonly icon: ReactNode;
+  label(): string;
+  hint(): string;
+  readonly view: ReactNode;
 }
 
 export const detailTabIds = ["review", "git", "usage", "browser"] as const;
@@ -79,9 +95,13 @@ export interface PanelHost {
   onFilesChanged(listener: () => void): Unsubscribe;
   /** Call it after changing files. Open editors read them again, then `onFilesChanged` fires. */
   reloadFiles(): Promise<void>;
+  /** Fires `onFilesChanged` alone, after the editor itself has written a file. */
+  notifyFilesChanged(): void;
+  saveActiveFile(): Promise<void>;
   /** Paths are relative to the working folder. */
   openFile(path: string, line?: number): void;
   openDiff(path: string): void;
+  openEditor(place: EditorPlace): void;
 
   openThread(threadId: string): void;
   /** Opens an address or a path outside the application; a failure is shown as a toast. */
@@ -89,8 +109,13 @@ export interface PanelHost {
   openSettings(section: string): void;
   /** Opens the right-hand panel on that tab. */
   showDetailTab(id: DetailTabId): void;
+  /** Also shows a hidden sidebar. */
+  showSideView(id: SideViewId): void;
+  setPreferences(change: Partial<Preferences>): Promise<void>;
   refreshAccount(): Promise<void>;
   respondApproval(approvalId: string, approved: boolean): Promise<unknown>;
+  /** Quotes the code in the composer of the session tab. */
+  askAboutSelection(path: string, text: string, startLine: number, endLine: number): void;
   /** Sends the prompt to the shown task, or starts a new task with it. */
   askToFix(prompt: string, file: string | undefined): Promise<void>;
 }
@@ -98,6 +123,11 @@ export interface PanelHost {
 export interface HostState {
   /** The working folder on this computer: the project's, or the shown task's worktree. */
   readonly folder: string | undefined;
+  /** There is no working folder because the project is on a server. */
+  readonly isOnServer: boolean;
+  readonly activeTabKey: string;
+  /** The active tab, when it is an editor's. */
+  readonly editorTab: EditorPlace | undefined;
   /** The shown task's project, or the one chosen for the next task. */
   readonly project: PublicProject | undefined;
   readonly selectedProject: string | undefined;

@@ -49,6 +49,7 @@ export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
             <WindowBanners />
           </ErrorBoundary>
           <SessionView />
+          <PanelSlot name="workspace" />
           <PanelSlot name="bottom" />
           <ToastBox />
         </Frame>

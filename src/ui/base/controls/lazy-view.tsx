@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useState } from "react";
+import { type ComponentType, type ReactNode, useEffect, useState } from "react";
 
 /**
  * A component whose code is loaded when it is first rendered. Unlike `lazy`, it appears as soon as it has
@@ -6,6 +6,7 @@ import { type ComponentType, useEffect, useState } from "react";
  */
 export function lazyView<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
+  placeholder: ReactNode = null,
 ): ComponentType<Props> {
   let Loaded: ComponentType<Props> | undefined;
   // biome-ignore lint/correctness/noComponentHookFactories: called once, at module level
@@ -25,6 +26,6 @@ export function lazyView<Props extends object>(
           }),
       );
     }, [View]);
-    return View ? <View {...props} /> : null;
+    return View ? <View {...props} /> : placeholder;
   };
 }

@@ -5,6 +5,7 @@ import { Notice } from "../../base/controls/notice.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
+import { NoFolder } from "../no-folder.tsx";
 import type { PanelHost } from "../panel.ts";
 import type { Emulator } from "./emulator.ts";
 import styles from "./terminal-area.module.css";
@@ -76,7 +77,7 @@ export function TerminalArea({ host, terminals }: TerminalAreaProps) {
           <Notice tone="error">{error}</Notice>
         </div>
       )}
-      {!hasFolder && <p className={styles.note}>{t("wb.terminal.selectProject")}</p>}
+      {!hasFolder && <NoFolder host={host} text={t("wb.terminal.selectProject")} />}
       {sessions.map(({ id, emulator }) => (
         <TerminalView key={id} emulator={emulator} isVisible={isShown && id === activeId} />
       ))}

@@ -1,6 +1,13 @@
 import { createStore, type ReadonlyStore } from "../../base/state/store.ts";
 import type { HostState } from "../../panels/panel.ts";
-import { activeRace, activeThread, projectEntry, workingFolder } from "../workbench/derived.ts";
+import {
+  activeRace,
+  activeThread,
+  editorTab,
+  projectEntry,
+  remoteLocation,
+  workingFolder,
+} from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 
 /** The part of a window's state that panels see. */
@@ -12,6 +19,9 @@ export function createHostState(workbench: ReadonlyStore<WorkbenchState>): Reado
 
 const hostStateOf = (state: WorkbenchState): HostState => ({
   folder: workingFolder(state),
+  isOnServer: remoteLocation(state) !== undefined,
+  activeTabKey: state.activeKey,
+  editorTab: editorTab(state),
   project: projectEntry(state),
   selectedProject: state.selectedProject,
   thread: activeThread(state),

@@ -1,7 +1,7 @@
 import { ErrorBoundary } from "../../base/controls/error-boundary.tsx";
 import { useWorkbench } from "../workbench/use-workbench.ts";
 
-type SlotName = "topBarButton" | "bottom" | "overlay" | "detailHeader";
+type SlotName = "topBarButton" | "workspace" | "bottom" | "overlay" | "detailHeader";
 
 /** What the panels show in one place of the window. */
 export function PanelSlot({ name }: { readonly name: SlotName }) {

@@ -1,22 +1,29 @@
 import { type ReactNode, useMemo, useState } from "react";
+import { translate } from "../../../shared/texts/translate.ts";
 import { BrandMark } from "../../base/controls/brand-mark.tsx";
 import { Button } from "../../base/controls/button.tsx";
 import { ContextMenuPopup } from "../../base/controls/context-menu.tsx";
-import { GearIcon, PlusIcon } from "../../base/controls/icons.tsx";
+import { ErrorBoundary } from "../../base/controls/error-boundary.tsx";
+import { ChatIcon, GearIcon, PlusIcon } from "../../base/controls/icons.tsx";
 import { Dot } from "../../base/controls/marks.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
+import type { SideView } from "../../panels/panel.ts";
 import { AccountMenu } from "../account/account-menu.tsx";
 import { isConnected } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import { ProjectList } from "./project-list.tsx";
 import { useRowMenu } from "./row-menu.ts";
+import { SideTabs } from "./side-tabs.tsx";
 import styles from "./sidebar.module.css";
 import { TaskList } from "./task-list.tsx";
 
 export function Sidebar({ hideButton }: { readonly hideButton: ReactNode }) {
   const { t } = useLocale();
-  const { tabs } = useWorkbench();
+  const { panels } = useWorkbench();
+  const sideView = useWorkbenchState((state) => state.sideView);
+  const views = [tasksView, ...panels.flatMap((panel) => panel.sideView ?? [])];
+  const selected = views.find(({ id }) => id === sideView) ?? tasksView;
   const hasSettings = useWorkbenchState((state) => state.settings !== undefined);
   return (
     <nav className={styles.sidebar} aria-label={t("wb.sidebar.navLabel")}>
@@ -25,12 +32,33 @@ export function Sidebar({ hideButton }: { readonly hideButton: ReactNode }) {
         <BrandMark />
         {t("app.name")}
       </div>
+      <SideTabs views={views} selected={selected} />
+      <div className={styles.view}>
+        <ErrorBoundary key={selected.id}>{selected.view}</ErrorBoundary>
+      </div>
+      {hasSettings ? <AccountMenu /> : <SettingsFooter />}
+    </nav>
+  );
+}
+
+const tasksView: SideView = {
+  id: "tasks",
+  icon: <ChatIcon size={13} />,
+  label: () => translate("wb.sidebar.tabTasks"),
+  hint: () => translate("wb.sidebar.tabTasks"),
+  view: <Tasks />,
+};
+
+function Tasks() {
+  const { t } = useLocale();
+  const { tabs } = useWorkbench();
+  return (
+    <>
       <Button look="primary" className={styles.newTask} icon={<PlusIcon size={14} />} onClick={tabs.newTask}>
         {t("wb.sidebar.newTask")}
       </Button>
       <Lists />
-      {hasSettings ? <AccountMenu /> : <SettingsFooter />}
-    </nav>
+    </>
   );
 }
 

@@ -1,12 +1,12 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useMemo, useReducer, useRef, useState } from "react";
 import { Button, IconButton } from "../../base/controls/button.tsx";
 import { ArchiveIcon, ChevronRightIcon, CloseIcon, PinIcon, SearchIcon } from "../../base/controls/icons.tsx";
+import { type ListEntry, LongList, type LongListHandle } from "../../base/controls/long-list.tsx";
 import { CountBadge } from "../../base/controls/marks.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { activeRace, activeThreadId } from "../workbench/derived.ts";
 import type { ThreadAction } from "../workbench/thread-actions.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
-import { type ListEntry, LongList, type LongListHandle } from "../../base/controls/long-list.tsx";
 import type { MenuPlace, RowMenuSlot } from "./row-menu.ts";
 import { useStoredFlag } from "./stored-flags.ts";
 import styles from "./task-list.module.css";

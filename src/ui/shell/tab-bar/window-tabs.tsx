@@ -1,8 +1,11 @@
 import { useMemo, useRef, useState } from "react";
 import { ContextMenuPopup, type ContextMenuProps } from "../../base/controls/context-menu.tsx";
 import { ChatIcon, FileIcon, FlagIcon, LayersIcon, SparkIcon } from "../../base/controls/icons.tsx";
+import { lastSegment } from "../../base/format/folder-label.ts";
 import { useLocale } from "../../base/state/locale.tsx";
-import { hasLiveWorktree, lastSegment } from "../workbench/derived.ts";
+import { useStore } from "../../base/state/store.ts";
+import { fileAddress } from "../../panels/editor/editor-place.ts";
+import { hasLiveWorktree } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import type { WorkbenchTab } from "../workbench/tabs.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
@@ -58,6 +61,7 @@ function useTabDisplays(): readonly TabDisplay[] {
   const approvals = useWorkbenchState((state) => state.approvals);
   const unreadDone = useWorkbenchState((state) => state.unreadDone);
   const running = useWorkbenchState(runningIds);
+  const dirtyFiles = useStore(openFiles.store, (state) => state.dirty);
   const before = useRef(new Map<string, TabDisplay>());
 
   return useMemo(() => {
@@ -93,7 +97,7 @@ function useTabDisplays(): readonly TabDisplay[] {
             title: lastSegment(tab.path),
             tooltip: tab.path,
             icon: <FileIcon size={13} />,
-            dirty: openFiles.isDirty(tab.root, tab.path),
+            dirty: dirtyFiles.has(fileAddress(tab.root, tab.path)),
             ...(tab.kind === "diff" && { tag: t("wb.app.diffTag") }),
           };
       }
@@ -105,7 +109,7 @@ function useTabDisplays(): readonly TabDisplay[] {
     });
     before.current = new Map(displays.map((display) => [display.key, display]));
     return displays;
-  }, [t, openFiles, tabs, summaries, approvals, unreadDone, running]);
+  }, [t, dirtyFiles, tabs, summaries, approvals, unreadDone, running]);
 }
 
 /** As a text, so that a task that only streams changes nothing here. */

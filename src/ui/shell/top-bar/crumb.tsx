@@ -1,10 +1,10 @@
 import { FolderIcon, LayersIcon, ServerIcon } from "../../base/controls/icons.tsx";
+import { folderLabel, lastSegment } from "../../base/format/folder-label.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import {
   activeThread,
   hasEnvironmentMismatch,
   hasLiveWorktree,
-  lastSegment,
   projectEntry,
   remoteLocation,
   workingFolder,
@@ -26,12 +26,11 @@ export function Crumb() {
 
   if (folder) {
     const isCopy = summary !== undefined && hasLiveWorktree(summary);
-    const name = summary?.noFolder ? t("wb.sidebar.noFolder") : (project?.name ?? lastSegment(folder));
     const Icon = isCopy ? LayersIcon : FolderIcon;
     return (
       <span className={styles.crumb} title={folder}>
         <Icon size={13} />
-        <span>{isCopy ? `${name} · ${t("wb.app.worktreeSuffix")}` : name}</span>
+        <span>{folderLabel(folder, project, summary)}</span>
       </span>
     );
   }

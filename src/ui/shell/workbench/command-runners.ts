@@ -3,7 +3,7 @@ import { shownDetailTab } from "../panels/detail-tabs.ts";
 import type { CommandRunners } from "./commands.ts";
 import type { WorkbenchContext } from "./context.ts";
 import type { ConversationOperations } from "./conversation-operations.ts";
-import { activeThread, editorTab } from "./derived.ts";
+import { activeThread, editorTab, workingFolder } from "./derived.ts";
 import type { LayoutOperations } from "./layout-operations.ts";
 import type { Startup } from "./startup.ts";
 import type { WorkbenchState } from "./state.ts";
@@ -17,6 +17,10 @@ export const generalRunners = (
   openSettings: (section?: string) => void,
 ): CommandRunners => ({
   "command-palette": { run: () => store.set(({ palette }) => ({ palette: !palette, quickOpen: false })) },
+  "quick-open": {
+    isAvailable: (state) => workingFolder(state) !== undefined,
+    run: () => store.set({ palette: false, quickOpen: true }),
+  },
   "open-settings": { run: () => openSettings() },
 });
 

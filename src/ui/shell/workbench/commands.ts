@@ -125,6 +125,8 @@ export function createCommandRun(
       if (command) {
         if (!command.available) return;
         event.preventDefault();
+        // The code editor has its own use for many of these keys, and would act as well.
+        event.stopPropagation();
         runOnce(command.id);
       } else if ((event.metaKey || event.ctrlKey) && event.key === "`") {
         event.preventDefault();

@@ -1,5 +1,6 @@
 import type { Orvane } from "../../../bridge/orvane.ts";
 import type { Store } from "../../base/state/store.ts";
+import type { OpenFiles } from "../../panels/editor/open-files.ts";
 import type { ShownTasks } from "./shown-tasks.ts";
 import type { Toast, WorkbenchState } from "./state.ts";
 
@@ -11,16 +12,6 @@ export interface WorkbenchContext {
   readonly drafts: Drafts;
   readonly shownTasks: ShownTasks;
   toast(tone: Toast["tone"], text: string): void;
-}
-
-/** The files that are open in editors, with what has not been saved. */
-export interface OpenFiles {
-  isDirty(root: string, path: string): boolean;
-  dispose(root: string, path: string): void;
-  /** Answers whether there was something to save. */
-  save(root: string, path: string): Promise<boolean>;
-  /** Reads every open file again; answers those that were changed both here and on the disk. */
-  reload(): Promise<readonly string[]>;
 }
 
 /** Texts in composers that have not been sent, by "thread:" or "home:" and what they belong to. */

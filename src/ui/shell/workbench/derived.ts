@@ -83,6 +83,3 @@ export function workingFolder(state: WorkbenchState): string | undefined {
   if (state.noFolder || remoteLocation(state) || hasEnvironmentMismatch(state)) return undefined;
   return state.selectedProject;
 }
-
-export const lastSegment = (path: string): string =>
-  path.split(/[\\/]/).findLast((segment) => segment !== "") ?? path;

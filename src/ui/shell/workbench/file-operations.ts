@@ -2,7 +2,7 @@ import { Emitter } from "../../../shared/emitter.ts";
 import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { WorkbenchContext } from "./context.ts";
-import { editorTab, workingFolder } from "./derived.ts";
+import { editorTab, remoteLocation, workingFolder } from "./derived.ts";
 import type { TabOperations } from "./tab-operations.ts";
 
 export type FileOperations = ReturnType<typeof createFileOperations>;
@@ -15,6 +15,7 @@ export function createFileOperations(context: WorkbenchContext, tabs: TabOperati
   return {
     /** Fires when files may have changed on disk. */
     onChanged: changes.subscribe,
+    notifyChanged: () => void changes.emit(),
 
     /** After anything that may have changed files: a run, an undo, another program. */
     async reloadFiles() {
@@ -27,7 +28,8 @@ export function createFileOperations(context: WorkbenchContext, tabs: TabOperati
 
     openFile(path: string, line?: number, kind: "file" | "diff" = "file") {
       const root = workingFolder(store.get());
-      if (root)
+      if (remoteLocation(store.get())) toast("warn", translate("wb.files.onServer"));
+      else if (root)
         tabs.openEditor({ kind, root, path, jump: line === undefined ? undefined : { line, column: 1 } });
     },
 

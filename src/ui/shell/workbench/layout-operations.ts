@@ -1,5 +1,5 @@
 import type { Store } from "../../base/state/store.ts";
-import type { DetailTabId } from "../../panels/panel.ts";
+import type { DetailTabId, SideViewId } from "../../panels/panel.ts";
 import {
   type ColumnName,
   clampWidth,
@@ -29,6 +29,10 @@ export function createLayoutOperations(store: Store<WorkbenchState>) {
     setWidth,
     resetWidth: (column: ColumnName) => setWidth(column, widthLimits[column].usual),
     setSidebarShown,
+    showSideView(sideView: SideViewId) {
+      setSidebarShown(true);
+      store.set({ sideView });
+    },
     togglePanel: () => store.set(({ panelOpen }) => ({ panelOpen: !panelOpen })),
     showPanelTab(panelTab: DetailTabId) {
       store.set({ panelOpen: true, panelTab });

@@ -1,5 +1,5 @@
 import { readStored, writeStored } from "../../base/state/stored-text.ts";
-import { type DetailTabId, detailTabIds } from "../../panels/panel.ts";
+import { type DetailTabId, detailTabIds, type SideViewId } from "../../panels/panel.ts";
 
 /** Sizes in page pixels. */
 export const widthLimits = {
@@ -14,6 +14,7 @@ export type ColumnWidths = Readonly<Record<ColumnName, number>>;
 export interface LayoutState {
   readonly widths: ColumnWidths;
   readonly sidebarShown: boolean;
+  readonly sideView: SideViewId;
   readonly panelOpen: boolean;
   readonly panelTab: DetailTabId;
   readonly isFullScreen: boolean;
@@ -43,6 +44,7 @@ export function loadLayout(): LayoutState {
   return {
     widths: loadWidths(),
     sidebarShown: readStored(sidebarKey) !== "1",
+    sideView: "tasks",
     panelOpen: false,
     panelTab: detailTabIds.find((tab) => tab === panelTab) ?? "review",
     isFullScreen: false,

@@ -1,8 +1,9 @@
 import type { InstructionFileName } from "../../../shared/projects/project.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { copyToClipboard } from "../../base/copy-to-clipboard.ts";
+import { lastSegment } from "../../base/format/folder-label.ts";
 import type { WorkbenchContext } from "./context.ts";
-import { findProject, lastSegment } from "./derived.ts";
+import { findProject } from "./derived.ts";
 import type { ProjectChoice } from "./project-choice.ts";
 import type { TabOperations } from "./tab-operations.ts";
 import { isEditorTab, raceTabKey, threadTabKey } from "./tabs.ts";

@@ -1,12 +1,11 @@
 import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { type EditorPlace, fileKey } from "../../panels/editor/editor-place.ts";
 import { homeDraftKey, type WorkbenchContext } from "./context.ts";
 import { activeTab, hasLiveWorktree, raceMembers, sessionTab } from "./derived.ts";
 import { loadSavedTabs, saveTabs } from "./saved-tabs.ts";
 import {
-  type EditorPlace,
   editorTabKey,
-  fileKey,
   insertTabAfter,
   isEditorTab,
   isSessionTab,

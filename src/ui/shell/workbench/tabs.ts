@@ -1,3 +1,5 @@
+import { type EditorPlace, fileKey } from "../../panels/editor/editor-place.ts";
+
 /** The row of tabs of a window, and its saved form. */
 export type WorkbenchTab = { readonly key: string; readonly pinned?: true } & TabContent;
 
@@ -6,16 +8,6 @@ export type TabContent =
   | { readonly kind: "thread"; readonly threadId: string }
   | { readonly kind: "race"; readonly group: string }
   | EditorPlace;
-
-/** A file in the code editor, or compared with the last commit. */
-export interface EditorPlace {
-  readonly kind: "file" | "diff";
-  /** The folder that the path is relative to: a project's, or a worktree's. */
-  readonly root: string;
-  readonly path: string;
-  /** Where the editor jumps to, counted from 1. Each request is a new record, also for the same place. */
-  readonly jump?: { readonly line: number; readonly column: number } | undefined;
-}
 
 export type EditorTab = WorkbenchTab & EditorPlace;
 export type SessionTab = Exclude<WorkbenchTab, EditorPlace>;
@@ -33,8 +25,6 @@ export const newHomeTab = (): WorkbenchTab => ({ key: newHomeTabKey(), kind: "ho
 export const threadTabKey = (threadId: string): string => `thread:${threadId}`;
 export const raceTabKey = (group: string): string => `race:${group}`;
 
-/** Names an open file in every kind of editor; a path can't hold NUL. */
-export const fileKey = (root: string, path: string): string => `${root}\0${path}`;
 export const editorTabKey = ({ kind, root, path }: EditorPlace): string => `${kind}:${fileKey(root, path)}`;
 
 export const pinnedFirst = (tabs: readonly WorkbenchTab[]): readonly WorkbenchTab[] => [

@@ -61,15 +61,10 @@ function open(
     deleteThreads: async (ids) => ({ ok: true, deleted: ids.length }),
   });
   const workbench = createWorkbench(stand.orvane, {
-    openFiles: {
-      isDirty: (_root, path) => dirty.has(path),
-      dispose: () => {},
-      save: async () => true,
-      reload: async () => [],
-    },
     shownTasks: { show: () => {}, isShown: async (id) => shownElsewhere.has(id) },
     drafts: { has: (key) => drafts.has(key), forget: (key) => drafts.delete(key) },
   });
+  vi.spyOn(workbench.openFiles, "isDirty").mockImplementation((_root, path) => dirty.has(path));
   const keys = () => workbench.store.get().tabs.map(({ key }) => key.replace(/^home:.*/, "home"));
   const end = workbench.open(threadId);
   return { ...stand, workbench, keys, end, state: workbench.store.get };

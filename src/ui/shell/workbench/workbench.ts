@@ -4,6 +4,8 @@ import { effectiveShortcut, type ShortcutCommandId } from "../../../shared/setti
 import { detectPlatform } from "../../../shared/system/platform.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { createStore } from "../../base/state/store.ts";
+import { OpenFiles } from "../../panels/editor/open-files.ts";
+import type { PanelHost } from "../../panels/panel.ts";
 import { detailTabsOf } from "../panels/detail-tabs.ts";
 import { createHostState } from "../panels/host-state.ts";
 import { createPanels } from "../panels/panel-table.ts";
@@ -39,10 +41,7 @@ export type Workbench = ReturnType<typeof createWorkbench>;
  * Everything that a main or task window knows and can do, outside React. Components select parts of
  * the state and call these operations; each operation reads what is true when it runs.
  */
-export function createWorkbench(
-  orvane: Orvane,
-  parts: Pick<WorkbenchContext, "openFiles" | "drafts" | "shownTasks">,
-) {
+export function createWorkbench(orvane: Orvane, parts: Pick<WorkbenchContext, "drafts" | "shownTasks">) {
   const store = createStore(initialState());
   const toast: WorkbenchContext["toast"] = (tone, text) => {
     store.set({ toast: { tone, text } });
@@ -50,7 +49,11 @@ export function createWorkbench(
       if (store.get().toast?.text === text) store.set({ toast: undefined });
     }, toastMs[tone]);
   };
-  const context: WorkbenchContext = { store, orvane, toast, ...parts };
+  const openFiles = new OpenFiles(
+    orvane,
+    async () => (await import("../../panels/editor/monaco.ts")).createModel,
+  );
+  const context: WorkbenchContext = { store, orvane, toast, openFiles, ...parts };
 
   const tabs = createTabOperations(context);
   const files = createFileOperations(context, tabs);
@@ -71,22 +74,29 @@ export function createWorkbench(
 
   const openSettings = (settingsSection = "account") => store.set({ settingsOpen: true, settingsSection });
 
-  const panels = createPanels({
+  const host: PanelHost = {
     orvane,
     state: createHostState(store),
     toast,
     onFilesChanged: files.onChanged,
     reloadFiles: files.reloadFiles,
+    notifyFilesChanged: files.notifyChanged,
+    saveActiveFile: files.saveActiveFile,
+    openEditor: tabs.openEditor,
     openFile: (path, line) => files.openFile(path, line),
     openDiff: (path) => files.openFile(path, undefined, "diff"),
     openThread: tabs.openThread,
     openTarget: conversation.openTarget,
     openSettings,
     showDetailTab: layout.showPanelTab,
+    showSideView: layout.showSideView,
+    setPreferences: async (change) => startup.applySettings(await orvane.setPreferences(change)),
+    askAboutSelection: conversation.askAboutSelection,
     refreshAccount: startup.refreshAccount,
     respondApproval: conversation.respondApproval,
     askToFix: conversation.askToFix,
-  });
+  };
+  const panels = createPanels(host, openFiles);
   const detailTabs = detailTabsOf(panels);
 
   const runners: CommandRunners = Object.assign(
@@ -130,7 +140,7 @@ export function createWorkbench(
   return {
     store,
     orvane,
-    openFiles: parts.openFiles,
+    openFiles,
     toast,
     tabs,
     files,

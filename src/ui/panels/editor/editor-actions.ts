@@ -1,0 +1,22 @@
+import { type editor, type IDisposable, KeyCode, KeyMod } from "monaco-editor";
+import type { PanelHost } from "../panel.ts";
+
+/* What the code editor and the working-copy side of the diff editor both do. */
+
+/** Works also when the person has given the save command other keys. */
+export const saveOnCtrlS = (codeEditor: editor.ICodeEditor, host: PanelHost): IDisposable =>
+  codeEditor.onKeyDown((event) => {
+    if (!event.equals(KeyMod.CtrlCmd | KeyCode.KeyS)) return;
+    event.preventDefault();
+    void host.saveActiveFile();
+  });
+
+/** Without a selection it asks about the cursor's line. */
+export function askAboutSelection(codeEditor: editor.ICodeEditor, host: PanelHost, path: string): void {
+  const selection = codeEditor.getSelection();
+  const model = codeEditor.getModel();
+  if (!selection || !model) return;
+  const { startLineNumber, endLineNumber } = selection;
+  const text = selection.isEmpty() ? model.getLineContent(startLineNumber) : model.getValueInRange(selection);
+  host.askAboutSelection(path, text, startLineNumber, endLineNumber);
+}

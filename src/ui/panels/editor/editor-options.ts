@@ -1,0 +1,40 @@
+import type { editor } from "monaco-editor";
+import { getPreferences } from "../../base/state/preferences.ts";
+import { codeFontFamily } from "../code-font.ts";
+
+type EditorOptions = editor.IEditorOptions & editor.IGlobalEditorOptions;
+
+export const baseEditorOptions = (): EditorOptions => ({
+  automaticLayout: true,
+  fontFamily: codeFontFamily(),
+  scrollBeyondLastLine: false,
+  smoothScrolling: true,
+  renderLineHighlight: "all",
+  padding: { top: 10 },
+  bracketPairColorization: { enabled: true },
+  stickyScroll: { enabled: true },
+  // Suggestions and hovers may reach beyond a narrow editor.
+  fixedOverflowWidgets: true,
+  // It would ask with a browser dialog, which pages here can't show.
+  unusualLineTerminators: "off",
+});
+
+export function preferredEditorOptions(): EditorOptions {
+  const { editorFontSize, editorTabSize, editorWordWrap, editorMinimap, editorLineNumbers } =
+    getPreferences();
+  return {
+    fontSize: editorFontSize,
+    lineHeight: Math.round(editorFontSize * 1.55),
+    tabSize: editorTabSize,
+    detectIndentation: false,
+    wordWrap: editorWordWrap ? "on" : "off",
+    minimap: { enabled: editorMinimap, scale: 1, renderCharacters: false },
+    lineNumbers: editorLineNumbers ? "on" : "off",
+  };
+}
+
+/** Indentation belongs to the model, which guesses it when it is created before any editor. */
+export function applyTabSize(model: editor.ITextModel | null): void {
+  const tabSize = getPreferences().editorTabSize;
+  model?.updateOptions({ tabSize, indentSize: tabSize, insertSpaces: true });
+}
