@@ -138,9 +138,12 @@ test("tabs are put in order with the mouse and with keys", async ({ application:
     await page.getByRole("button", { name: "New tab" }).click();
   }
   const titles = () =>
-    page.getByRole("tab").evaluateAll((tabs) => tabs.map((tab) => tab.getAttribute("title") ?? ""));
+    page
+      .getByRole("main")
+      .getByRole("tab")
+      .evaluateAll((tabs) => tabs.map((tab) => tab.getAttribute("title") ?? ""));
   const [first = "", second = "", third = "", home = ""] = await titles();
-  const tabs = page.getByRole("tab");
+  const tabs = page.getByRole("main").getByRole("tab");
   await tabs.nth(0).dragTo(tabs.nth(2), { targetPosition: { x: 150, y: 10 } });
   await expect.poll(titles).toEqual([second, third, first, home]);
   await tabs.nth(3).focus();

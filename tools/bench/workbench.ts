@@ -30,8 +30,8 @@ export async function measure(): Promise<readonly Measurement[]> {
     // Elements are looked up beforehand: the page does that, and it takes as long as several frames.
     const task = await middleOf(page.getByRole("button", { name: /^Task \d+/ }).first());
     const [from, to] = [
-      await middleOf(page.getByRole("tab").nth(2)),
-      await middleOf(page.getByRole("tab").nth(5)),
+      await middleOf(page.getByRole("main").getByRole("tab").nth(2)),
+      await middleOf(page.getByRole("main").getByRole("tab").nth(5)),
     ];
     const scroll = async () => {
       await page.mouse.move(...task);
@@ -82,6 +82,7 @@ async function openTabs(page: Page): Promise<void> {
   }, tabCount);
   await page.reload();
   await page
+    .getByRole("main")
     .getByRole("tab")
     .nth(tabCount - 1)
     .waitFor();
