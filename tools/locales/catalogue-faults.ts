@@ -1,11 +1,13 @@
-import type { Catalogue } from "../../src/shared/texts/catalogue.ts";
+import { remember } from "../../src/shared/remember.ts";
+import { baseKeyOf, type Catalogue } from "../../src/shared/texts/catalogue.ts";
 import { type MessagePart, parseMessage } from "../../src/shared/texts/format-message.ts";
 import type { LocaleCode } from "../../src/shared/texts/locales.ts";
+import type { LanguageRules } from "./language-files.ts";
 import { messageArguments } from "./message-arguments.ts";
 
 export interface CatalogueReport {
   readonly faults: readonly string[];
-  /** Keys without a text. English stands in for them, so they are no fault. */
+  /** Keys without a text. A window shows the English one in its place. */
   readonly missing: readonly string[];
 }
 
@@ -27,7 +29,7 @@ const fixedNames = [
 ];
 
 /** Texts that are the same in every language: names, examples, and patterns without words. */
-const fixedTexts: ReadonlySet<string> = new Set([
+export const fixedTexts: ReadonlySet<string> = new Set([
   "app.name",
   "settings.about.infoTitle",
   "settings.about.shellLabel",
@@ -64,21 +66,25 @@ export function checkCatalogue(
   locale: LocaleCode,
   catalogue: Catalogue,
   english: Catalogue,
+  rules: LanguageRules,
 ): CatalogueReport {
   const faults = [...catalogue].flatMap(([key, text]) => {
     const original = english.get(key);
     const found =
       original === undefined
         ? ["is no key of the English catalogue"]
-        : [...textFaults(text, locale), ...translationFaults(key, text, original)];
+        : [
+            ...textFaults(text, locale),
+            ...(locale === "en" ? [] : translationFaults(key, text, original, rules)),
+          ];
     return found.map((fault) => `${locale} ${key}: ${fault}`);
   });
   return { faults, missing: [...neededKeys(english)].filter((key) => !catalogue.has(key)) };
 }
 
-/** Every English key, and those whose texts are only there in the wording for Windows. */
+/** Every English key, and those whose texts are only there in the wording for one system. */
 const neededKeys = (english: Catalogue): ReadonlySet<string> =>
-  new Set([...english.keys()].flatMap((key) => [key, key.replace(/^win\./, "")]));
+  new Set([...english.keys()].flatMap((key) => [key, baseKeyOf(key)]));
 
 /** What is wrong with a text in any language. */
 function textFaults(text: string, locale: LocaleCode): readonly string[] {
@@ -97,7 +103,7 @@ function textFaults(text: string, locale: LocaleCode): readonly string[] {
 const textsOf = (parts: readonly MessagePart[]): readonly string[] =>
   parts.flatMap((part) => {
     if (typeof part === "string") return [part];
-    return "branches" in part ? [...part.branches.values()].flatMap(textsOf) : [];
+    return "branches" in part ? [...part.branches.values()].flatMap(textsOf) : ["0"];
   });
 
 function choiceFaults(parts: readonly MessagePart[], locale: LocaleCode): readonly string[] {
@@ -106,8 +112,10 @@ function choiceFaults(parts: readonly MessagePart[], locale: LocaleCode): readon
     if (part.kind !== "plural") return [`has the argument {${part.name}, ${part.kind}}, which no text uses`];
     const branches = [...part.branches.keys()].filter((branch) => !branch.startsWith("="));
     const needed = pluralBranches(locale);
-    // One form for all numbers is a choice of words; leaving out some forms is a mistake.
-    const missing = branches.length === 1 ? [] : needed.filter((branch) => !branches.includes(branch));
+    const isReplaced = (branch: string) => branch === "zero" && part.branches.has("=0");
+    const missing = needed.filter(
+      (branch) => branch !== "other" && !branches.includes(branch) && !isReplaced(branch),
+    );
     const unknown = branches.filter((branch) => !needed.includes(branch));
     return [
       ...(branches.includes("other") ? [] : [`has no branch "other" for {${part.name}}`]),
@@ -119,21 +127,22 @@ function choiceFaults(parts: readonly MessagePart[], locale: LocaleCode): readon
 }
 
 /** The forms that counts up to a few hundred take; some languages have one more for whole millions. */
-function pluralBranches(locale: LocaleCode): readonly string[] {
+const pluralBranches = remember((locale: LocaleCode): readonly string[] => {
   const rules = new Intl.PluralRules(locale);
   const counts = [...Array(200).keys()].map((count) => rules.select(count));
   return [...new Set([...counts, "other"])];
-}
+});
 
 /** What a translation must have in common with the English text. */
-function translationFaults(key: string, text: string, original: string): readonly string[] {
+function translationFaults(
+  key: string,
+  text: string,
+  original: string,
+  language: LanguageRules,
+): readonly string[] {
   const [here, there] = [shownText(text), shownText(original)];
   const differs = (read: (text: string) => string) => read(here) !== read(there);
-  const rules: readonly (readonly [boolean, string])[] = [
-    [
-      argumentNames(text) !== argumentNames(original),
-      `takes other arguments than ${argumentNames(original) || "none"}`,
-    ],
+  const layout: readonly (readonly [boolean, string])[] = [
     [differs((one) => /^\s*/.exec(one)?.[0] ?? ""), "begins with other white space"],
     [differs((one) => String(one.split("\n").length)), "has another number of lines"],
     [differs((one) => String(one.includes("…"))), "differs in its ellipsis"],
@@ -141,10 +150,35 @@ function translationFaults(key: string, text: string, original: string): readonl
     ...fixedNames.map(
       (name) => [differs((one) => String(one.includes(name))), `differs in "${name}"`] as const,
     ),
+  ];
+  const isAllowedAsEnglish =
+    fixedTexts.has(key) || language.sameAsEnglish.includes(key) || !/\p{L}/u.test(there);
+  const words = textsOf(parseMessage(text)).join("");
+  const rules: readonly (readonly [boolean, string])[] = [
+    [
+      argumentNames(text) !== argumentNames(original),
+      `takes other arguments than ${argumentNames(original) || "none"}`,
+    ],
+    [
+      !language.mayOmitPlurals && hasPlural(original) && !hasPlural(text),
+      "has no plural, as the English text has",
+    ],
     [fixedTexts.has(key) && text !== original, "must be the same in every language"],
+    [text === original && !isAllowedAsEnglish, "is the English text"],
+    ...(language.ownLayout?.includes(key) ? [] : layout),
+    ...language.forbidden.map(
+      ({ pattern, reason, except }) =>
+        [
+          !isAllowedAsEnglish && !except?.includes(key) && new RegExp(pattern, "u").test(words),
+          reason,
+        ] as const,
+    ),
   ];
   return rules.filter(([isBroken]) => isBroken).map(([, fault]) => fault);
 }
+
+const hasPlural = (text: string): boolean =>
+  parseMessage(text).some((part) => typeof part !== "string" && part.kind === "plural");
 
 const argumentNames = (text: string): string => [...messageArguments(text).keys()].sort().join(", ");
 

@@ -1,5 +1,4 @@
-import type { Catalogue } from "../../src/shared/texts/catalogue.ts";
-import groupSizes from "./group-sizes.json";
+import { baseKeyOf, type Catalogue } from "../../src/shared/texts/catalogue.ts";
 import { messageArguments } from "./message-arguments.ts";
 
 /** Texts that name keys as a Mac writes them. On other systems they are shown with the keys' names. */
@@ -33,7 +32,6 @@ const keyHints: readonly string[] = [
 /** The rules for the English texts alone. All other languages are compared with these texts. */
 export function englishFaults(english: Catalogue): readonly string[] {
   const faults = [
-    ...lostTexts(english),
     ...keyHints
       .filter((key) => !/[⌘⇧⌥⌃↵]/.test(english.get(key) ?? ""))
       .map((key) => `${key}: names no key of the Mac`),
@@ -42,23 +40,17 @@ export function englishFaults(english: Catalogue): readonly string[] {
   return faults.map((fault) => `en ${fault}`);
 }
 
-/** Many hands change the same files, and a text that one of them drops is missed only when it is shown. */
-function lostTexts(english: Catalogue): readonly string[] {
-  const groups = [...english.keys()].map((key) => key.split(".").slice(0, -1).slice(0, 2).join("."));
-  return Object.entries(groupSizes).flatMap(([group, needed]) => {
-    const present = groups.filter((one) => one === group).length;
-    return present < needed ? [`${group}: has ${present} of its ${needed} texts`] : [];
-  });
-}
-
 function textFaults(key: string, text: string, english: Catalogue): readonly string[] {
   if (/keywords$/i.test(key) && text !== text.toLowerCase()) return [`${key}: has search words in capitals`];
-  if (!key.startsWith("win.")) return [];
-  const general = english.get(key.slice("win.".length));
+  if (key === baseKeyOf(key)) return [];
+  const general = english.get(baseKeyOf(key));
   if (general === undefined) return [`${key}: has no text for other systems`];
+  const [system, foreignWords] = key.startsWith("win.")
+    ? (["Windows", /Mac|macOS|Finder|Trash|[⌘⇧⌥⌃]/] as const)
+    : (["Linux", /Mac|macOS|Finder|Keychain|[⌘⇧⌥⌃]/] as const);
   return [
-    ...(argumentNames(text) === argumentNames(general) ? [] : [`${key}: takes other arguments on Windows`]),
-    ...(/Mac|Finder|Trash|[⌘⇧⌥⌃]/.test(text) ? [`${key}: speaks of a Mac on Windows`] : []),
+    ...(argumentNames(text) === argumentNames(general) ? [] : [`${key}: takes other arguments on ${system}`]),
+    ...(foreignWords.test(text) ? [`${key}: speaks of a Mac on ${system}`] : []),
   ];
 }
 

@@ -3,21 +3,19 @@ import { expect, test } from "vitest";
 import { englishCatalogue, flattenCatalog } from "../../src/shared/texts/catalogue.ts";
 import type { LocaleCode } from "../../src/shared/texts/locales.ts";
 import { checkCatalogue } from "./catalogue-faults.ts";
-import { checkCatalogues } from "./check.ts";
+import { checkLanguage } from "./check.ts";
 import { englishFaults } from "./english-faults.ts";
+import { type LanguageRules, listLanguages } from "./language-files.ts";
 import { argumentTypes } from "./write-argument-types.ts";
 
-test("no text of any language breaks a rule", async () => {
-  const reports = [...(await checkCatalogues()).values()];
-  expect(reports.flatMap(({ faults }) => faults)).toEqual([]);
-});
+const noRules: LanguageRules = { forbidden: [], sameAsEnglish: [] };
 
-test("no English text is missing", async () => {
-  expect((await checkCatalogues()).get("en")?.missing).toEqual([]);
+test.each(await listLanguages())("%s has every text, and none breaks a rule", async (locale) => {
+  expect(await checkLanguage(locale)).toEqual({ faults: [], missing: [] });
 });
 
 test.each<[string, string | undefined, string]>([
-  ["app.name", undefined, "app: has 0 of its 1 texts"],
+  ["linux.wb.common.revealInFinder", "Show in Finder", "speaks of a Mac on Linux"],
   ["wb.tabBar.newTabShortcut", "New tab (Ctrl+T)", "names no key of the Mac"],
   ["settings.api.keys.keywords", "API key", "has search words in capitals"],
   ["wb.common.revealInFinder", undefined, "has no text for other systems"],
@@ -40,7 +38,9 @@ const files = "{count, plural, one {# file} other {# files}}";
 test.each<[LocaleCode, string, string, readonly string[]]>([
   ["de", files, "{count, plural, one {# Datei} other {# Dateien}}", []],
   ["ja", files, "{count, plural, other {#}}", []],
-  ["tr", files, "{count} dosya", []],
+  ["ru", files, "{count} файлов", ["has no plural"]],
+  ["ru", files, "{count, plural, other {#}}", ['branch "one"', 'branch "few"', 'branch "many"']],
+  ["de", "Save", "Save", ["is the English text"]],
   ["ru", files, "{count, plural, one {#} other {#}}", ['lacks the branch "few"', 'lacks the branch "many"']],
   ["de", files, "{count, plural, one {#} few {#} other {#}}", ['has the branch "few"']],
   ["de", files, "{count, plural, one {#}}", ['has no branch "other"']],
@@ -54,15 +54,31 @@ test.each<[LocaleCode, string, string, readonly string[]]>([
   ["de", "Quit Tavrino", "Beenden", ['differs in "Tavrino"']],
 ])("in %s, %j as %j is told: %j", (locale, english, text, expected) => {
   const catalogue = (content: string) => flattenCatalog({ core: { text: content } });
-  const { faults } = checkCatalogue(locale, catalogue(text), catalogue(english));
+  const { faults } = checkCatalogue(locale, catalogue(text), catalogue(english), noRules);
   expect(faults).toHaveLength(expected.length);
   for (const part of expected) expect(faults.join("\n")).toContain(part);
 });
 
 test("what a language lacks is missing, and what English lacks is a fault", () => {
   const english = flattenCatalog({ core: { a: "A" }, win: { core: { b: "B" } } });
-  expect(checkCatalogue("de", flattenCatalog({ core: { c: "C" } }), english)).toEqual({
+  expect(checkCatalogue("de", flattenCatalog({ core: { c: "C" } }), english, noRules)).toEqual({
     faults: ["de core.c: is no key of the English catalogue"],
     missing: ["core.a", "win.core.b", "core.b"],
   });
+});
+
+test.each<[string, string, Partial<LanguageRules>, readonly string[]]>([
+  ["Terminal", "Terminal", { sameAsEnglish: ["core.text"] }, []],
+  [files, "{count} dosya", { mayOmitPlurals: true }, []],
+  [" (development)", "（开发版）", { ownLayout: ["core.text"] }, []],
+  [
+    "Open “{name}”",
+    '"{name}" öffnen',
+    { forbidden: [{ pattern: '"', reason: "has straight quotes" }] },
+    ["has straight quotes"],
+  ],
+])("a language's own rules judge %j as %j", (english, text, rules, expected) => {
+  const catalogue = (content: string) => flattenCatalog({ core: { text: content } });
+  const { faults } = checkCatalogue("tr", catalogue(text), catalogue(english), { ...noRules, ...rules });
+  expect(faults).toEqual(expected.map((fault) => `tr core.text: ${fault}`));
 });

@@ -1,6 +1,6 @@
 import { readFile, writeFile } from "node:fs/promises";
 import { fileURLToPath } from "node:url";
-import { englishCatalogue } from "../../src/shared/texts/catalogue.ts";
+import { baseKeyOf, englishCatalogue } from "../../src/shared/texts/catalogue.ts";
 import { messageArguments } from "./message-arguments.ts";
 
 const target = fileURLToPath(new URL("../../src/locales/en/arguments.ts", import.meta.url));
@@ -9,7 +9,7 @@ const maxLineLength = 110;
 /** The types of the arguments that the English texts take, as the source text of a module. */
 export function argumentTypes(): string {
   const rows = [...englishCatalogue()]
-    .filter(([key]) => !key.startsWith("win."))
+    .filter(([key]) => key === baseKeyOf(key))
     .map(([key, text]) => [key, [...messageArguments(text)]] as const)
     .filter(([, found]) => found.length > 0)
     .map(([key, found]) =>

@@ -196,7 +196,7 @@ export interface MessageArguments {
   "core.fixes.lint.maxRounds": { max: Text; count: Text; summary: Text };
   "core.fixes.branch.materializeFailed": { reason: Text };
   "core.fixes.worktree.carried": { count: Text };
-  "core.fixes.worktree.carryFailed": { count: Text; reason: Text };
+  "core.fixes.worktree.carryFailed": { count: number; reason: Text };
   "core.signIn.errors.unreachable": { url: Text };
   "core.toolErrors.failed.screenshot": { detail: Text };
   "core.toolErrors.failed.computer": { detail: Text };

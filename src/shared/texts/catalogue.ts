@@ -1,5 +1,6 @@
 import app from "../../locales/en/app.json";
 import core from "../../locales/en/core.json";
+import linux from "../../locales/en/linux.json";
 import menu from "../../locales/en/menu.json";
 import panel from "../../locales/en/panel.json";
 import settings from "../../locales/en/settings.json";
@@ -8,10 +9,16 @@ import win from "../../locales/en/win.json";
 import { isRecord } from "../is-record.ts";
 import type { LocaleCode } from "./locales.ts";
 
-const english = { app, core, menu, settings, wb, panel, win };
+const english = { app, core, menu, settings, wb, panel, win, linux };
 export type EnglishBundle = typeof english;
 
 export const namespaces = Object.keys(english) as readonly (keyof EnglishBundle)[];
+
+/** The namespaces whose texts replace others on one system. The general texts speak of the Mac. */
+export const overlays = { win32: "win", linux: "linux" } as const;
+
+/** The key of the text that an overlay text replaces; any other key stays as it is. */
+export const baseKeyOf = (key: string): string => key.replace(/^(?:win|linux)\./, "");
 
 /** A language's texts by dotted key. */
 export type Catalogue = ReadonlyMap<string, string>;

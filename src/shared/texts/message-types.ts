@@ -7,8 +7,8 @@ type KeysOf<Texts, Prefix extends string> = {
     : KeysOf<Texts[Name], `${Prefix}${Name}.`>;
 }[keyof Texts & string];
 
-/** Every key of the English catalogue. The texts under "win" replace others on Windows and are never asked for. */
-export type MessageKey = KeysOf<Omit<EnglishBundle, "win">, "">;
+/** Every key of the English catalogue. The texts under "win" and "linux" replace others there and are never asked for. */
+export type MessageKey = KeysOf<Omit<EnglishBundle, "win" | "linux">, "">;
 
 /** The keys whose texts take no arguments; a table of labels holds these. */
 export type PlainMessageKey = Exclude<MessageKey, keyof MessageArguments>;

@@ -44,3 +44,9 @@ test("of two choices the later one holds, and listeners hear of each change once
   setLocale("en");
   expect(heard).toEqual(["de"]);
 });
+
+test("Linux has its own words where the general ones speak of a Mac", () => {
+  const reveal = (platform: "linux" | "darwin") =>
+    textFor("wb.common.revealInFinder", undefined, "en", platform);
+  expect([reveal("linux"), reveal("darwin")]).toEqual(["Show in file manager", "Reveal in Finder"]);
+});

@@ -1,6 +1,6 @@
 import { Emitter } from "../emitter.ts";
 import { detectPlatform, type Platform } from "../system/platform.ts";
-import { englishCatalogue, loadCatalogue, loadedCatalogue } from "./catalogue.ts";
+import { englishCatalogue, loadCatalogue, loadedCatalogue, overlays } from "./catalogue.ts";
 import { formatMessage, type MessageParameters } from "./format-message.ts";
 import { platformKeyLabels } from "./key-labels.ts";
 import { type LocaleCode, localeInfo, resolveLocale } from "./locales.ts";
@@ -34,7 +34,8 @@ export function textFor(
   locale: LocaleCode,
   platform: Platform,
 ): string {
-  const text = (platform === "win32" && findText(`win.${key}`, locale)) || findText(key, locale);
+  const overlay = platform === "win32" || platform === "linux" ? overlays[platform] : undefined;
+  const text = (overlay && findText(`${overlay}.${key}`, locale)) || findText(key, locale);
   if (text === undefined) return key;
   return platformKeyLabels(parameters ? formatMessage(text, locale, parameters) : text, platform);
 }

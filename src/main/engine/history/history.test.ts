@@ -76,7 +76,7 @@ test("conversation and files go back to before a message", async () => {
   const restored = (await engine.getThread(summary.id)) as ThreadState;
   expect(linesOf(restored)).toEqual([
     ...["user Do it", "tool run_commands done", "assistant First."],
-    "notice Files and conversation were reverted to before the message.",
+    "notice Files and conversation were restored to before the message.",
   ]);
 
   gateway.answer({ text: "Again." });

@@ -101,7 +101,7 @@ test("a task branches off with the conversation and the files of an earlier mess
   expect(linesOf(thread)).toEqual([
     ...["user Do it", "tool run_commands done", "assistant Done."],
     expect.stringMatching(
-      /^notice Branched from "Do it" in a separate worktree \(branch: tavrino\/dal-do-it-/,
+      /^notice Branched from “Do it” in a separate worktree \(branch: tavrino\/dal-do-it-/,
     ),
   ]);
   expect(thread.items[0]).not.toHaveProperty("run.before");

@@ -66,7 +66,7 @@ test("what can't be attached says why, and the rest is attached once", () => {
   expect(messages).toEqual([
     ".env.local: excluded by .tavrinoignore and cannot be attached.",
     "This is not a file: holiday",
-    "Pasted file could not be attached; drag and drop it from Finder instead.",
+    "Pasted file could not be attached; drag and drop it from your file manager instead.",
   ]);
 });
 
