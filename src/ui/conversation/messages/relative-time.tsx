@@ -1,6 +1,6 @@
 import { formatDateTime, formatRelativeTime } from "../../../shared/texts/times.ts";
 import { useLocale } from "../../base/state/locale.tsx";
-import { useClock } from "../use-clock.ts";
+import { useClock } from "../../base/state/use-clock.ts";
 import styles from "./message-actions.module.css";
 
 export function RelativeTime({ at, everyMs }: { readonly at: number; readonly everyMs?: number }) {

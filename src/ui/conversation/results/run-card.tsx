@@ -9,11 +9,11 @@ import {
   RedoIcon,
   UndoIcon,
 } from "../../base/controls/icons.tsx";
+import { LineCounts } from "../../base/controls/line-counts.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { OpenTargetContext } from "../markdown/open-target.ts";
 import { useRememberedState } from "../remembered-state.ts";
 import { baseName } from "../tools/paths.ts";
-import { LineCounts } from "./line-counts.tsx";
 import { openableRunFiles } from "./openable-run-files.ts";
 import styles from "./run-card.module.css";
 

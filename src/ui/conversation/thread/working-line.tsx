@@ -1,6 +1,6 @@
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 import { Dot } from "../../base/controls/marks.tsx";
-import { useClock } from "../use-clock.ts";
+import { useClock } from "../../base/state/use-clock.ts";
 import { formatElapsedSeconds, workingLabel } from "./working-label.ts";
 import styles from "./working-line.module.css";
 
