@@ -49,6 +49,8 @@ const toTest = [
   { oneOf: ["dunst"], packages: ["dunst"] },
   { oneOf: ["sshd"], packages: ["openssh-server"] },
   { oneOf: ["xdotool"], packages: ["xdotool"] },
+  { oneOf: ["mousepad"], packages: ["mousepad"] },
+  { oneOf: ["import"], packages: ["imagemagick"] },
   { oneOf: ["xclip"], packages: ["xclip"] },
   { oneOf: ["setxkbmap"], packages: ["x11-xkb-utils"] },
   { oneOf: ["/usr/share/fonts/truetype/noto"], packages: ["fonts-noto-core"] },

@@ -1,7 +1,7 @@
-import { spawn } from "node:child_process";
+import { randomBytes } from "node:crypto";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openPrivateDisplay, type PrivateDisplay } from "../../../tests/support/private-display.ts";
-import { runChild } from "../../shared/node/run-child.ts";
+import { x11Programs } from "../../../tests/support/x11-programs.ts";
 import { openClipboard } from "./clipboard.ts";
 import { X11Display } from "./x11-display.ts";
 
@@ -18,24 +18,7 @@ afterAll(async () => {
   await server.close();
 });
 
-const env = () => ({ PATH: process.env.PATH, DISPLAY: server.name });
-
-/** Copies a text in another program, which keeps it until something else is copied. */
-function copyOutside(text: string): Promise<void> {
-  const copying = spawn("xclip", ["-in", "-selection", "clipboard"], {
-    env: env(),
-    stdio: ["pipe", "ignore", "ignore"],
-  });
-  copying.stdin.end(text);
-  return new Promise((resolve) => copying.on("exit", () => resolve()));
-}
-
-async function pasteOutside(): Promise<string> {
-  const pasted = await runChild("xclip", ["-out", "-selection", "clipboard", "-target", "UTF8_STRING"], {
-    env: env(),
-  });
-  return pasted.stdout.toString();
-}
+const outside = () => x11Programs(server.name);
 
 test("an empty clipboard has no text, and a desktop without display no clipboard", async () => {
   expect(await clipboard.readText()).toBe("");
@@ -48,11 +31,38 @@ test.each([
 ])("a %s text goes to other programs and comes from them", async (_, text) => {
   await clipboard.writeText(text);
   expect(await clipboard.readText()).toBe(text);
-  expect((await pasteOutside()) === text).toBe(true);
+  expect(String(await outside().paste()) === text).toBe(true);
 
-  await copyOutside(`${text}!`);
-  // The other program lets go of its starter before it answers for the selection.
-  await expect.poll(async () => (await clipboard.readText()) === `${text}!`).toBe(true);
+  await outside().copy(`${text}!`);
   const read = await Promise.all([clipboard.readText(), clipboard.readText()]);
   expect(read.every((found) => found === `${text}!`)).toBe(true);
+});
+
+test("a picture that the person copied is back after pastes, also after one that failed", async () => {
+  const { copy, paste } = outside();
+  const picture = randomBytes(1_500_000);
+  await copy(picture, "image/png");
+  const pasted: string[] = [];
+  const lend = (text: string) =>
+    clipboard.lendText(text, async () => {
+      pasted.push(String(await paste()));
+      if (text === "second") throw new Error("no keyboard");
+    });
+  const results = await Promise.allSettled([lend("first"), lend("second")]);
+  expect([pasted, results.map(({ status }) => status)]).toEqual([
+    ["first", "second"],
+    ["fulfilled", "rejected"],
+  ]);
+  expect((await paste("image/png")).equals(picture)).toBe(true);
+  expect(await clipboard.readText()).toBe("");
+});
+
+test("what the person copies during a paste stays", async () => {
+  const { copy, paste } = outside();
+  await copy("older");
+  await clipboard.lendText("lent", async () => {
+    await paste();
+    await copy("newer");
+  });
+  expect(await clipboard.readText()).toBe("newer");
 });

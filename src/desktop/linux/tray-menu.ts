@@ -44,7 +44,9 @@ export class TrayMenu {
         const id = this.ids.get(key) ?? ++this.lastId;
         ids.set(key, id);
         const children = entry.kind === "submenu" ? add(key, entry.entries) : [];
-        const item = { id, properties: propertiesOf(entry), children, run: () => this.run(entry) };
+        // After the reply to the panel: an entry may remove the icon, and with it the connection.
+        const run = () => void setImmediate(() => this.run(entry));
+        const item = { id, properties: propertiesOf(entry), children, run };
         this.items.set(id, item);
         return item;
       });

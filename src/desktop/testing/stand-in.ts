@@ -3,6 +3,7 @@ import { rename } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Emitter } from "../../shared/emitter.ts";
+import type { ScreenControl } from "../computer-facilities.ts";
 import type {
   Desktop,
   DesktopFacts,
@@ -41,6 +42,7 @@ export class StandInDesktop implements Desktop {
   theme: "system" | "light" | "dark" = "system";
   opensAtLogin = false;
   clipboardText = "";
+  screenControl: ScreenControl | undefined;
   hasKeychain = true;
   hasQuit = false;
 
@@ -161,8 +163,9 @@ export class StandInDesktop implements Desktop {
 
   readonly ownWindows = new StandInOwnWindows();
 
-  /** There is no screen to work on. */
-  async openScreenControl(): Promise<undefined> {}
+  async openScreenControl(): Promise<ScreenControl | undefined> {
+    return this.screenControl;
+  }
 
   async openHiddenPage(): Promise<never> {
     throw new Error("This desktop has no browser");

@@ -35,5 +35,7 @@ export interface EngineContext extends EngineParts {
   /** What follows a run may begin the next one. */
   readonly send: (request: SendMessageRequest, origin?: MessageOrigin) => Promise<void>;
   readonly cooldowns: ModelCooldowns;
+  /** Threads that measure their model, which therefore does every step on the computer itself. */
+  readonly benchThreads: Set<string>;
   readonly refusedImages: RefusedImages;
 }

@@ -19,7 +19,7 @@ import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { SystemNotice } from "../core/system/notices.ts";
 import type { SshRemote } from "../workspace/ssh/ssh-remote.ts";
 import { Approvals } from "./approvals/approvals.ts";
-import { reviewStep } from "./approvals/review-step.ts";
+import { review, reviewStep } from "./approvals/review-step.ts";
 import { ingestAttachments } from "./attachments/ingest-attachments.ts";
 import { closeEngine } from "./close-engine.ts";
 import { type Compaction, compactThread } from "./compaction/compact-thread.ts";
@@ -63,6 +63,10 @@ import { type ThreadPlace, toggleThreadWorktree } from "./worktrees/toggle-workt
 export interface Engine {
   /** What agents want to do and the person has to decide. */
   readonly approvals: Approvals;
+  /** The ids of the threads that the measuring bench has started. */
+  readonly benchThreads: Set<string>;
+  /** The approval reviewer's verdict on a step outside any thread. Rejects when no model gave one. */
+  review(request: string, input: unknown): Promise<boolean>;
   /** Why no work may begin now, in the person's words. */
   findWorkProblem(): Promise<string | null>;
   /** The same by the organisation's policy alone, for local agents, which are paid elsewhere. */
@@ -234,6 +238,7 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
       requestToolApproval: (overrides.approvals ?? approvals).requestApproval,
     }),
     cooldowns: new ModelCooldowns(),
+    benchThreads: new Set(),
     refusedImages: new RefusedImages(),
     send: (request, origin) => sendMessage(context, request, origin),
     ...overrides,
@@ -242,6 +247,8 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
 
   return {
     approvals,
+    benchThreads: context.benchThreads,
+    review: (request, input) => review(context, request, input),
     findWorkProblem: () => limits.findProblem(),
     findPolicyProblem: (work) => limits.policyProblem(work),
     listThreads: () => threads.list(),

@@ -5,9 +5,6 @@ import type { BridgeFunction } from "../../bridge/orvane.ts";
 /** Groups of operations whose service has not been built yet. The list shrinks to nothing. */
 const groupsToCome = [
   "browser",
-  "permissions",
-  "computer",
-  "computerBench",
   "dictation",
   "localAgents",
   "updates",

@@ -61,7 +61,9 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
     instructions,
     toolSources: [...computer.toolSources, mcpToolSource(mcp, () => engine.approvals.log)],
     mcpOriginOf: mcp.originOf,
+    computer: computer.computerUse,
   });
+  computer.computerUse.onStopRequest((threadId) => engine.stopThread(threadId));
   quit.add("tasks", () => engine.dispose());
   log.mark("engine");
 

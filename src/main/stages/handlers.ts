@@ -9,6 +9,7 @@ import { aboutHandlers } from "../handlers/about.ts";
 import { type AllHandlers, bridgeScript } from "../handlers/answered-groups.ts";
 import { approvalHandlers } from "../handlers/approvals.ts";
 import { auditHandlers } from "../handlers/audit.ts";
+import { computerBenchHandlers, computerHandlers, permissionHandlers } from "../handlers/computer.ts";
 import { connectionHandlers } from "../handlers/connection.ts";
 import { dataHandlers } from "../handlers/data.ts";
 import { fileMoveHandlers } from "../handlers/file-moves.ts";
@@ -36,13 +37,14 @@ import { windowHandlers } from "../handlers/windows.ts";
 import { worktreeHandlers } from "../handlers/worktrees.ts";
 import { isInSensitiveFolder } from "../workspace/guard/guard.ts";
 import type { Computer } from "./computer.ts";
+import { prepareComputerBench } from "./computer-bench.ts";
 import type { Core } from "./core.ts";
 import type { Tasks } from "./engine.ts";
 import { QuitSteps } from "./quit-steps.ts";
 import type { Workspace } from "./workspace.ts";
 
 /** Serves the pages and answers their calls. A missing group of handlers is a type error. */
-export async function startHandlers(core: Core, workspace: Workspace, _computer: Computer, tasks: Tasks) {
+export async function startHandlers(core: Core, workspace: Workspace, computer: Computer, tasks: Tasks) {
   const { desktop, logsFolder, startup, settings, policy, models, signIn } = core;
   const { windows, mainWindow, confirm, dialogs } = core;
   const { knownFolders, ssh, terminals } = workspace;
@@ -80,6 +82,9 @@ export async function startHandlers(core: Core, workspace: Workspace, _computer:
     suggestions: suggestionHandlers(engine, knownFolders),
     fileMoves: fileMoveHandlers(createMoveUndo(undoFolderOf(userData), desktop)),
     windows: windowHandlers(windows, engine),
+    permissions: permissionHandlers(computer.computerUse, process.platform),
+    computer: computerHandlers(computer.computerUse, windows),
+    computerBench: computerBenchHandlers(prepareComputerBench(core, engine, quit)),
     system: systemHandlers(system),
   };
 

@@ -11,7 +11,6 @@ const commandsToCome = [
   "open-hooks-settings",
   "open-schedules-settings",
   "quick-chat",
-  "capture-screen-region",
   "open-stats",
   "show-browser",
   "check-updates",

@@ -12,5 +12,13 @@ export interface OsPermissionStatus extends Readonly<Record<PermissionKind, Perm
   readonly helper?: boolean;
 }
 
+export const nothingToGrant: OsPermissionStatus = {
+  supported: false,
+  files: "granted",
+  microphone: "granted",
+  accessibility: "granted",
+  screen: "granted",
+};
+
 export const missingPermissions = (status: OsPermissionStatus): readonly PermissionKind[] =>
   permissionKinds.filter((kind) => status[kind] !== "granted");

@@ -1,6 +1,7 @@
 import type { ToolCall } from "../../../agent/agent.ts";
 import { firstPart } from "../../../agent/tools/cut-text.ts";
 import { isRecord } from "../../../shared/is-record.ts";
+import { translate } from "../../../shared/texts/translate.ts";
 import { accessInUse } from "../../core/gateway/read-for-connection.ts";
 import { stepCheckPrompt } from "../agent-texts.ts";
 import type { EngineContext } from "../engine-context.ts";
@@ -22,39 +23,53 @@ export async function reviewStep(
   thread: LiveThread,
   { input }: ToolCall,
 ): Promise<boolean> {
-  const access = accessInUse(context.settings);
   const request = thread.state.items.findLast((item) => item.kind === "user")?.text ?? "";
-  if (!access || request.trim() === "") return false;
+  return review(context, request, input, thread).catch(() => false);
+}
+
+/** Returns the verdict. Rejects when no model gave one. */
+export async function review(
+  context: ReviewContext,
+  request: string,
+  input: unknown,
+  thread?: LiveThread,
+): Promise<boolean> {
+  const access = accessInUse(context.settings);
+  if (!access) throw new Error(translate("core.engine.errors.setupConnection"));
+  if (request.trim() === "") return false;
   const { app, steps } = isRecord(input) ? input : {};
   const step = JSON.stringify({ app, steps: Array.isArray(steps) ? steps : [input] });
   const prompt = JSON.stringify({ person_request: firstPart(request, 3_000), step: firstPart(step, 1_500) });
 
   const signal = AbortSignal.any([
     AbortSignal.timeout(longestReviewMs),
-    ...(thread.run ? [thread.run.signal] : []),
+    ...(thread?.run ? [thread.run.signal] : []),
   ]);
+  let failure: unknown;
   for (const modelId of reviewers(context, thread)) {
     try {
       const question = { modelId, system: stepCheckPrompt, prompt, effort: "low", maxTokens: 200 } as const;
       const answer = await askModel(access, question, signal);
       recordSideCall(context, thread, { askedModelId: modelId, ...answer });
       return saysYes(answer.text);
-    } catch {
-      if (signal.aborted) return false;
+    } catch (error) {
+      failure = error;
+      if (signal.aborted) break;
       // The next one may answer. A thread keeps its own model, whatever that does.
-      if (modelId !== thread.summary.modelId) context.cooldowns.coolDown(modelId);
+      if (modelId !== thread?.summary.modelId) context.cooldowns.coolDown(modelId);
     }
   }
-  return false;
+  throw failure;
 }
 
-function reviewers({ settings, models, cooldowns }: ReviewContext, thread: LiveThread): ReadonlySet<string> {
+function reviewers({ settings, models, cooldowns }: ReviewContext, thread?: LiveThread): ReadonlySet<string> {
   const isListed = (modelId: string) => models().some(({ id }) => id === modelId);
   const preferred = [usualReviewer, settings.prefs().computerModel].flatMap((modelId) => {
     const available = cooldowns.available(modelId ?? undefined);
     return available !== undefined && isListed(available) ? [available] : [];
   });
-  return new Set([...preferred, thread.summary.modelId]);
+  const candidates = thread ? [...preferred, thread.summary.modelId] : preferred;
+  return new Set(candidates.length > 0 ? candidates : [usualReviewer]);
 }
 
 /** The whole answer must be the verdict: a model that only quotes one has not given it. */

@@ -7,6 +7,7 @@ import type {
   ToolEvent,
   UsageEvent,
 } from "../../../agent/events.ts";
+import { summarizeToolFailures } from "../../../shared/threads/tool-failures.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
@@ -35,7 +36,9 @@ function show(context: EngineContext, thread: LiveThread, run: Run, event: Agent
       countUsage(context, thread, event);
       break;
     case "notice":
-      if (event.displayRole !== "status") thread.addNotice(event.message);
+      // Failed calls show their own errors.
+      if (event.displayRole !== "status" && !summarizeToolFailures(event.message))
+        thread.addNotice(event.message);
       break;
     // The turn rejects with the same text, or resolves.
     case "error":

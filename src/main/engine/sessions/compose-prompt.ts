@@ -85,8 +85,8 @@ function introduce({ settings, browser, computer }: EngineContext): readonly str
   return [
     agentRules,
     ...(resultLinkHint ? [resultLinkPrompt] : []),
-    ...(computer?.introduction() ?? []),
     ...(browser?.introduction() ?? []),
+    ...(computer?.introduction() ?? []),
     ...(own ? [`${ownInstructionsHead}\n${own}`] : []),
     ...(organisation ? [`${organisationRulesHead}\n${organisation}`] : []),
   ];

@@ -42,7 +42,7 @@ export function isSameConnection(one: ModelConnection, other: ModelConnection): 
 
 function requestFetch(context: EngineContext, thread: LiveThread, send: ModelFetch): ModelFetch {
   const { cooldowns, refusedImages } = context;
-  const shaping = createShapingFetch(send, { cooldowns, shape: () => wantedShape(context) });
+  const shaping = createShapingFetch(send, { cooldowns, shape: () => wantedShape(context, thread) });
   return createStallWatchdogFetch(
     refusedImages.fetch(shaping, () => {
       if (thread.hasBeenToldOfImages) return;
@@ -52,10 +52,13 @@ function requestFetch(context: EngineContext, thread: LiveThread, send: ModelFet
   );
 }
 
-function wantedShape({ settings, models }: EngineContext): RequestShape {
+function wantedShape({ settings, models, benchThreads }: EngineContext, thread: LiveThread): RequestShape {
   const { computerModel, computerEffort, fastComputerSteps } = settings.prefs();
   return {
-    computerModel: computerModel ? { model: computerModel, effort: computerEffort } : undefined,
+    computerModel:
+      computerModel && !benchThreads.has(thread.id)
+        ? { model: computerModel, effort: computerEffort }
+        : undefined,
     fastModel: (modelId) => {
       if (!fastComputerSteps) return undefined;
       return fastModelFor(

@@ -197,7 +197,7 @@ export function Composer(props: ComposerProps) {
           <ComposerPlus
             {...props}
             onAttach={() => chooser.current?.click()}
-            onCaptureRegion={attachments.canCapture ? captureRegion : undefined}
+            onCaptureRegion={captureRegion}
             onMention={mentions.canMention ? mentions.start : undefined}
           />
           {layout === "thread" && mode}

@@ -82,7 +82,6 @@ export function useAttachments({ draftKey, root, disabled, field }: AttachmentPl
   return {
     addFiles,
     captureRegion,
-    canCapture: "captureScreenRegion" in window.orvane,
     notice,
     clearNotice: () => setNotice(""),
     needsScreenPermission,

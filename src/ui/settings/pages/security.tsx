@@ -48,12 +48,10 @@ export const page: SettingsPage = {
     switchSetting("approvalReviewer", "settings.security.approvalReviewer"),
     preferenceEntry("computerModel", "settings.security.computerModel", ComputerModel),
     preferenceEntry("computerEffort", "settings.security.computerEffort", ComputerEffort),
-    ...(detectPlatform() === "darwin" && "computerPermissions" in window.orvane
+    ...(detectPlatform() === "darwin"
       ? [panelEntry("computer-permissions", "settings.security.permissions", <OsPermissionsPanel />)]
       : []),
-    ...("computerBenchSuite" in window.orvane && "computerPermissions" in window.orvane
-      ? [panelEntry("computer-bench", "settings.security.bench", <ComputerBenchPanel />)]
-      : []),
+    panelEntry("computer-bench", "settings.security.bench", <ComputerBenchPanel />),
     ...("browserClearData" in window.orvane
       ? [panelEntry("browser-data", "settings.security.browserData", <BrowserDataPanel />)]
       : []),

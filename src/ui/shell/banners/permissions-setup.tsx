@@ -18,7 +18,7 @@ export function PermissionsSetup() {
   const isDue = useWorkbenchState(
     ({ settings }) => settings?.hasKey === true && !settings.permissionsSetupDone,
   );
-  if (!isDue || !("permissionSetupStatus" in orvane)) return null;
+  if (!isDue) return null;
   const finish = async () =>
     startup.applySettings(await orvane.setPreferences({ permissionsSetupDone: true }));
   return <PermissionsDialog onDone={finish} />;

@@ -32,6 +32,7 @@ export const taskRunners = (
   conversation: ConversationOperations,
   thread: ThreadCommands,
 ): CommandRunners => ({
+  "capture-screen-region": { run: conversation.captureRegion },
   "compact-context": {
     isAvailable: (state) => isIdle(state) && (activeThread(state)?.items.length ?? 0) >= 2,
     run: conversation.compact,

@@ -1,0 +1,25 @@
+import { ComputerUse } from "../computer/computer-use.ts";
+import type { Core } from "./core.ts";
+import type { QuitSteps } from "./quit-steps.ts";
+
+/** The screen and other programs, as agents use them. */
+export function startComputerUse(core: Core, quit: QuitSteps): ComputerUse {
+  const { desktop, settings, windows, broadcast } = core;
+  const computerUse = new ComputerUse({
+    platform: process.platform,
+    env: process.env,
+    desktop,
+    screensDir: settings.screensDir,
+    prefs: settings.prefs,
+    broadcast,
+    showApp() {
+      desktop.ownWindows.bringBack();
+      windows.showMainWindow();
+    },
+  });
+  core.onUpdate(({ type }) => {
+    if (type === "approval") desktop.ownWindows.bringBack();
+  });
+  quit.add("system", () => computerUse.dispose());
+  return computerUse;
+}
