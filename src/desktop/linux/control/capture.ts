@@ -5,7 +5,7 @@ import type { Area } from "../../desktop.ts";
 import { readMonitors } from "../screen.ts";
 import type { X11Display } from "../x11-display.ts";
 
-const pixelsPerTurn = 500_000;
+const pixelsPerStrip = 250_000;
 const [zPixmap, allPlanes] = [2, 0xffffffff];
 
 /** The monitor that is marked as primary, else the first one, else the whole screen. */
@@ -20,23 +20,25 @@ export async function readPrimaryDisplay(display: X11Display): Promise<Area> {
   return { x: 0, y: 0, width, height };
 }
 
+/** In strips: to receive and convert a large screen at once would block the event loop. */
 export async function capture(display: X11Display, { x, y, width, height }: Area): Promise<RawPicture> {
-  const { depth, data } = await display.ask<{ depth: number; data: Buffer }>((reply) =>
-    display.client.GetImage(zPixmap, display.root, x, y, width, height, allPlanes, reply),
-  );
-  if (depth !== 24 && depth !== 32) throw new Error(`A screen with a depth of ${depth} bits can't be read`);
-  const pixels = width * height;
-  const rgb = Buffer.allocUnsafe(3 * pixels);
-  for (let start = 0; start < pixels; start += pixelsPerTurn) {
-    copyAsRgb(data, rgb, start, Math.min(pixels, start + pixelsPerTurn));
+  const rgb = Buffer.allocUnsafe(3 * width * height);
+  const stripHeight = Math.ceil(pixelsPerStrip / width);
+  for (let top = 0; top < height; top += stripHeight) {
+    const rows = Math.min(stripHeight, height - top);
+    const { depth, data } = await display.ask<{ depth: number; data: Buffer }>((reply) =>
+      display.client.GetImage(zPixmap, display.root, x, y + top, width, rows, allPlanes, reply),
+    );
+    if (depth !== 24 && depth !== 32) throw new Error(`A screen with a depth of ${depth} bits can't be read`);
+    copyAsRgb(data, rgb.subarray(3 * width * top));
     await setImmediate();
   }
   return { width, height, rgb };
 }
 
 /** The server's bytes are blue, green, red and one that is unused. */
-function copyAsRgb(source: Buffer, target: Buffer, start: number, end: number): void {
-  for (let from = 4 * start, to = 3 * start; from < 4 * end; from += 4, to += 3) {
+function copyAsRgb(source: Buffer, target: Buffer): void {
+  for (let from = 0, to = 0; from < source.length; from += 4, to += 3) {
     target[to] = source[from + 2] as number;
     target[to + 1] = source[from + 1] as number;
     target[to + 2] = source[from] as number;
