@@ -70,6 +70,15 @@ export function mcpApprovalKey(serverName: string, toolName?: string, scopeKey =
   return toolName === "*" ? undefined : `${scopeKey}::${serverName}::${toolName ?? "*"}`;
 }
 
+/** The parts of such a key. Those of earlier versions have no scope, and may have no tool. */
+export function parseAlwaysAllowEntry(entry: string): { projectPath?: string; server: string; tool: string } {
+  const parts = entry.split("::");
+  const scope = parts.length >= 3 ? parts.shift() : undefined;
+  const [server = "", ...tool] = parts;
+  const projectPath = scope === "global" ? undefined : scope?.replace(/^project:/, "");
+  return { projectPath, server, tool: tool.join("::") || "*" };
+}
+
 export function isMcpAlwaysAllowed(
   serverName: string,
   toolName: string,

@@ -1,0 +1,46 @@
+import type { InstructionFileName } from "../../../shared/projects/project.ts";
+import { useLocale } from "../../base/state/locale.tsx";
+import { ActionButton } from "../rows/action-button.tsx";
+import { useSettings } from "../settings-context.ts";
+
+/** How much of an instruction file the main process hands out. */
+const importLimit = 6000;
+
+export interface ImportButtonsProps {
+  readonly projectPath: string;
+  onImported(): Promise<void>;
+}
+
+/** Each copies an instruction file of the project into a new rule. */
+export function ImportButtons({ projectPath, onImported }: ImportButtonsProps) {
+  const { t } = useLocale();
+  const { toast } = useSettings();
+
+  const importFile = async (fileName: InstructionFileName) => {
+    const found = await window.orvane.detectProjectInstructions(projectPath, fileName);
+    if (!found) return toast("warn", t("settings.rules.noAgentsToast"));
+    const file = found.sourceFile;
+    const answer = await window.orvane.rulesCreate({
+      scope: "project",
+      projectPath,
+      name: file.replace(/\.md$/i, "").toLowerCase(),
+      description: t("settings.rules.importedDescription", { file }),
+      mode: "always",
+      body: found.content,
+    });
+    if (!answer.ok) throw new Error(answer.error);
+    await onImported();
+    toast("ok", t("settings.rules.importedToast", { file }));
+    if (found.truncated) {
+      const lengths = { total: String(found.totalChars), limit: String(importLimit) };
+      toast("warn", t("settings.fixes.rules.importTruncated", { file, ...lengths }));
+    }
+  };
+
+  return (
+    <>
+      <ActionButton action={() => importFile("AGENTS.md")}>{t("settings.rules.importAgentsBtn")}</ActionButton>
+      <ActionButton action={() => importFile("CLAUDE.md")}>{t("settings.fixes.rules.importClaudeBtn")}</ActionButton>
+    </>
+  );
+}
