@@ -5,11 +5,6 @@ import type { ShortcutCommandId } from "./shortcuts.ts";
  * The list shrinks to nothing.
  */
 const commandsToCome = [
-  "open-mcp-settings",
-  "open-skills-settings",
-  "open-rules-settings",
-  "open-hooks-settings",
-  "open-schedules-settings",
   "quick-chat",
   "open-stats",
   "show-browser",

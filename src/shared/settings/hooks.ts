@@ -2,7 +2,7 @@
 export const hookEvents = ["after_edit", "before_tool", "after_tool", "task_done"] as const;
 export type HookEvent = (typeof hookEvents)[number];
 
-export const hookTimeoutRange = { min: 1, max: 300 };
+export const hookTimeoutRange = { min: 1, max: 300, default: 30 };
 
 export interface HookEntry {
   readonly id: string;

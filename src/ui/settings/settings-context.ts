@@ -36,6 +36,9 @@ export interface SettingsContextValue {
   readonly account: AccountState;
   refreshAccount(): void;
   resetLayout(): void;
+  /** These two close the dialog. */
+  openThread(threadId: string): void;
+  openFile(root: string, path: string): void;
   openSection(section: SectionId): void;
   toast(tone: "ok" | "warn" | "error", text: string): void;
 }

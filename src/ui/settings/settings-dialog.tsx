@@ -18,6 +18,8 @@ export interface SettingsHost {
   settingsChanged(settings: PublicSettings): void;
   refreshAccount(): void;
   resetLayout(): void;
+  openThread: SettingsContextValue["openThread"];
+  openFile: SettingsContextValue["openFile"];
   toast: SettingsContextValue["toast"];
   close(): void;
 }

@@ -118,6 +118,8 @@ function useRowContext(
       account,
       refreshAccount: host.refreshAccount,
       resetLayout: host.resetLayout,
+      openThread: host.openThread,
+      openFile: host.openFile,
       toast: host.toast,
       openSection,
       take: host.settingsChanged,

@@ -46,7 +46,11 @@ export function HookForm({ hook, onClose }: { readonly hook: HookInput; onClose(
           value={fields.projectPath}
           options={[
             { value: "*", label: t("settings.hooks.allProjects") },
-            ...projects.map(({ path, name }) => ({ value: path, label: t("settings.hooks.projectPrefix", { name }), hint: path })),
+            ...projects.map(({ path, name }) => ({
+              value: path,
+              label: t("settings.hooks.projectPrefix", { name }),
+              hint: path,
+            })),
           ]}
           onChange={(projectPath) => change({ projectPath })}
         />
@@ -57,11 +61,21 @@ export function HookForm({ hook, onClose }: { readonly hook: HookInput; onClose(
           onChange={(event) => change({ event })}
         />
         <Field label={t("settings.hooks.timeoutLabel")}>
-          <TextField inputMode="numeric" placeholder={t("settings.hooks.timeoutPlaceholder")} {...bind("timeoutSec")} />
+          <TextField
+            inputMode="numeric"
+            placeholder={t("settings.hooks.timeoutPlaceholder")}
+            {...bind("timeoutSec")}
+          />
         </Field>
       </FieldRow>
       <Field label={t("settings.hooks.commandLabel")}>
-        <TextField isCode data-autofocus="" spellCheck={false} placeholder={t("settings.hooks.commandPlaceholder")} {...bind("command")} />
+        <TextField
+          isCode
+          data-autofocus=""
+          spellCheck={false}
+          placeholder={t("settings.hooks.commandPlaceholder")}
+          {...bind("command")}
+        />
       </Field>
       {command && (
         <FieldGroup label={t("settings.hooks.commandPreview")}>

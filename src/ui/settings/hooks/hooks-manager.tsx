@@ -24,7 +24,9 @@ export function HooksManager() {
   const { t } = useLocale();
   const { take, toast } = useSettings();
   const [filter, setFilter] = useProjectScope("first-project");
-  const hooks = useSetting("hooks").filter(({ projectPath }) => !filter || projectPath === filter || projectPath === "*");
+  const hooks = useSetting("hooks").filter(
+    ({ projectPath }) => !filter || projectPath === filter || projectPath === "*",
+  );
   const { form, open, close } = useOpenForm<HookInput>();
   const [removing, setRemoving] = useState<HookEntry>();
 
@@ -51,7 +53,12 @@ export function HooksManager() {
       {hooks.length > 0 && (
         <CardList label={t("settings.hooks.title")}>
           {hooks.map((hook) => (
-            <HookCard key={hook.id} hook={hook} onEdit={() => open(hook)} onRemove={() => setRemoving(hook)} />
+            <HookCard
+              key={hook.id}
+              hook={hook}
+              onEdit={() => open(hook)}
+              onRemove={() => setRemoving(hook)}
+            />
           ))}
         </CardList>
       )}
@@ -96,8 +103,16 @@ function HookCard({ hook, onEdit, onRemove }: HookCardProps) {
       details={<CardDetail isCode>{hook.command}</CardDetail>}
       actions={
         <>
-          <EditButton label={t("settings.hooks.editRegionAria")} hint={t("settings.hooks.editTitle")} onClick={onEdit} />
-          <RemoveButton label={t("settings.hooks.removeAria")} hint={t("settings.hooks.removeTitle")} onClick={onRemove} />
+          <EditButton
+            label={t("settings.hooks.editRegionAria")}
+            hint={t("settings.hooks.editTitle")}
+            onClick={onEdit}
+          />
+          <RemoveButton
+            label={t("settings.hooks.removeAria")}
+            hint={t("settings.hooks.removeTitle")}
+            onClick={onRemove}
+          />
           <Switch
             label={t("settings.hooks.enableAria", { event })}
             checked={enabled}

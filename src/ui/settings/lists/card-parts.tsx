@@ -5,7 +5,13 @@ import { joinClasses } from "../../base/join-classes.ts";
 import styles from "./card-parts.module.css";
 
 /** What is wrong with an item, among its details. */
-export function CardProblem({ tone, children }: { readonly tone: "warning" | "danger"; readonly children: ReactNode }) {
+export function CardProblem({
+  tone,
+  children,
+}: {
+  readonly tone: "warning" | "danger";
+  readonly children: ReactNode;
+}) {
   return (
     <p className={joinClasses(styles.problem, styles[tone], "selectable")}>
       <AlertIcon size={13} />

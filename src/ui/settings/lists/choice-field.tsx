@@ -2,7 +2,7 @@ import { Dropdown, type DropdownOption, type DropdownProps } from "../../base/co
 import { FieldGroup } from "./inline-form.tsx";
 
 export interface ChoiceProps<Value extends string>
-  extends Pick<DropdownProps, "label" | "icon" | "searchable" | "align"> {
+  extends Pick<DropdownProps, "label" | "icon" | "searchable" | "align" | "look"> {
   readonly value: Value;
   readonly options: readonly (DropdownOption & { readonly value: Value })[];
   onChange(value: Value): void;
@@ -10,11 +10,14 @@ export interface ChoiceProps<Value extends string>
 
 /** A dropdown that looks like a form's control and keeps the type of its values. */
 export function Choice<Value extends string>({ onChange, ...props }: ChoiceProps<Value>) {
-  return <Dropdown {...props} look="field" direction="down" onChange={(value) => onChange(value as Value)} />;
+  return <Dropdown look="field" direction="down" {...props} onChange={(value) => onChange(value as Value)} />;
 }
 
 /** A `Choice` below its label. `heading` is shown where it says more than the control's name. */
-export function ChoiceField<Value extends string>({ heading, ...props }: ChoiceProps<Value> & { readonly heading?: string }) {
+export function ChoiceField<Value extends string>({
+  heading,
+  ...props
+}: ChoiceProps<Value> & { readonly heading?: string }) {
   return (
     <FieldGroup label={heading ?? props.label}>
       <Choice {...props} />

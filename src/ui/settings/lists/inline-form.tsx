@@ -7,6 +7,8 @@ import styles from "./inline-form.module.css";
 
 export interface InlineFormProps {
   readonly heading: string;
+  /** The form's accessible name, where that is not its heading. */
+  readonly label?: string;
   readonly closeLabel: string;
   readonly cancelLabel: string;
   readonly saveLabel: string;
@@ -32,13 +34,14 @@ export function InlineForm(props: InlineFormProps) {
   useReturnFocus();
   useEffect(() => {
     form.current?.scrollIntoView({ block: "nearest" });
-    form.current?.querySelector<HTMLElement>("input:enabled, textarea:enabled")?.focus();
+    const find = (selector: string) => form.current?.querySelector<HTMLElement>(selector);
+    (find("[data-autofocus]") ?? find("input:enabled, textarea:enabled"))?.focus();
   }, []);
 
   return (
     <section
       ref={form}
-      aria-label={heading}
+      aria-label={props.label ?? heading}
       className={styles.form}
       onKeyDown={(event) => {
         if (event.key !== "Escape" || event.defaultPrevented) return;

@@ -24,7 +24,14 @@ export interface ScopeBarProps {
 }
 
 /** The line above a list of global and project items: whose items are shown, and the buttons. */
-export function ScopeBar({ label, projectPath, onChange, globalOption, projectLabel, children }: ScopeBarProps) {
+export function ScopeBar({
+  label,
+  projectPath,
+  onChange,
+  globalOption,
+  projectLabel,
+  children,
+}: ScopeBarProps) {
   const projects = useSetting("projects");
   return (
     <div className={styles.bar}>

@@ -27,7 +27,8 @@ export function AlwaysAllowed() {
             title={server}
             badges={
               <span>
-                {projectPath && `(${projectPath}) `}· {tool === "*" ? t("settings.mcp.alwaysAllow.allTools") : tool}
+                {projectPath && `(${projectPath}) `}·{" "}
+                {tool === "*" ? t("settings.mcp.alwaysAllow.allTools") : tool}
               </span>
             }
             actions={

@@ -18,7 +18,9 @@ export function McpServers() {
   const { orvane } = window;
   const { reload, toast } = useSettings();
   const [projectPath, setProjectPath] = useProjectScope("global");
-  const servers = useSetting("mcpServers").filter((server) => server.scope === "global" || server.projectPath === projectPath);
+  const servers = useSetting("mcpServers").filter(
+    (server) => server.scope === "global" || server.projectPath === projectPath,
+  );
   const { statuses, isLoading, follow, reload: reloadStatuses } = useServerStatuses(projectPath);
   const { form, open, close } = useOpenForm<Partial<McpServer>>();
   const [unfoldedId, setUnfoldedId] = useState<string>();
@@ -57,7 +59,9 @@ export function McpServers() {
       </ScopeBar>
       {projectPath && <FinePrint>{t("settings.mcp.projectOverrideNote")}</FinePrint>}
       {/* The statuses that saving answers are those of the server's scope, which need not be the page's. */}
-      {form && <ServerForm key={form.key} server={form.item} onSaved={() => void reloadStatuses()} onClose={close} />}
+      {form && (
+        <ServerForm key={form.key} server={form.item} onSaved={() => void reloadStatuses()} onClose={close} />
+      )}
       {servers.length === 0 && !form && <EmptyState>{t("settings.mcp.empty")}</EmptyState>}
       {servers.length > 0 && (
         <CardList label={t("settings.mcp.title")}>
@@ -71,7 +75,9 @@ export function McpServers() {
               onFold={() => setUnfoldedId(unfoldedId === server.id ? undefined : server.id)}
               onEdit={() => open(server)}
               onRemove={() => setRemoving(server)}
-              onToggle={(enabled) => void change(orvane.mcpToggleServer({ id: server.id, enabled, projectPath }))}
+              onToggle={(enabled) =>
+                void change(orvane.mcpToggleServer({ id: server.id, enabled, projectPath }))
+              }
               onToggleTool={(toolName, enabled) =>
                 void change(orvane.mcpToggleTool({ id: server.id, toolName, enabled, projectPath }))
               }

@@ -18,6 +18,8 @@ const valuePart = (arg: string): string => (arg.startsWith("/") ? arg : arg.slic
 
 function looksLikeSecret(value: string): boolean {
   const isRandom =
-    value.length >= 32 && /^[\w+/-]+={0,2}$/.test(value) && [/[A-Z]/, /[a-z]/, /\d/].every((kind) => kind.test(value));
+    value.length >= 32 &&
+    /^[\w+/-]+={0,2}$/.test(value) &&
+    [/[A-Z]/, /[a-z]/, /\d/].every((kind) => kind.test(value));
   return isRandom || providerKey.test(value) || knownToken.test(value);
 }

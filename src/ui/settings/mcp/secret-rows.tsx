@@ -15,7 +15,8 @@ export function SecretRows({ form: { fields, change } }: { readonly form: Form<S
   const { t } = useLocale();
   const { secretRows, removedSecretKeys } = fields;
   const isStdio = fields.transport === "stdio";
-  const add = () => change({ secretRows: [...secretRows, { id: crypto.randomUUID(), key: "", value: "", isSaved: false }] });
+  const add = () =>
+    change({ secretRows: [...secretRows, { id: crypto.randomUUID(), key: "", value: "", isSaved: false }] });
   const edit = (row: SecretRow, patch: Partial<SecretRow>) =>
     change({ secretRows: secretRows.map((other) => (other === row ? { ...row, ...patch } : other)) });
   const remove = (row: SecretRow) =>
@@ -34,7 +35,9 @@ export function SecretRows({ form: { fields, change } }: { readonly form: Form<S
             readOnly={row.isSaved}
             spellCheck={false}
             aria-label={t("settings.mcp.secretKeyAria")}
-            placeholder={t(isStdio ? "settings.mcp.secretKeyPlaceholderEnv" : "settings.mcp.secretKeyPlaceholderHeader")}
+            placeholder={t(
+              isStdio ? "settings.mcp.secretKeyPlaceholderEnv" : "settings.mcp.secretKeyPlaceholderHeader",
+            )}
             value={row.key}
             onChange={(event) => edit(row, { key: event.currentTarget.value })}
           />
@@ -42,11 +45,18 @@ export function SecretRows({ form: { fields, change } }: { readonly form: Form<S
             type="password"
             autoComplete="off"
             aria-label={t("settings.mcp.secretValueAria")}
-            placeholder={t(row.isSaved ? "settings.mcp.secretValueSavedPlaceholder" : "settings.mcp.secretValuePlaceholder")}
+            placeholder={t(
+              row.isSaved
+                ? "settings.mcp.secretValueSavedPlaceholder"
+                : "settings.mcp.secretValuePlaceholder",
+            )}
             value={row.value}
             onChange={(event) => edit(row, { value: event.currentTarget.value })}
           />
-          <RemoveButton label={t("settings.mcp.removeRowAria")} onClick={() => keepFocusNearby(() => remove(row))} />
+          <RemoveButton
+            label={t("settings.mcp.removeRowAria")}
+            onClick={() => keepFocusNearby(() => remove(row))}
+          />
         </div>
       ))}
       <ButtonRow>

@@ -3,7 +3,7 @@ import type { McpServer, McpServerStatus } from "../../../shared/settings/mcp-se
 import { Dot, Pill, Tag } from "../../base/controls/marks.tsx";
 import { Switch } from "../../base/controls/switch.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
-import { Card, CardDetail, EditButton, RemoveButton } from "../lists/card-list.tsx";
+import { Card, EditButton, RemoveButton } from "../lists/card-list.tsx";
 import { CardProblem, FoldButton, SubList, SubRow } from "../lists/card-parts.tsx";
 import styles from "./mcp.module.css";
 
@@ -62,7 +62,9 @@ export function ServerCard(props: ServerCardProps) {
             <bdi dir="ltr" title={endpoint} className={styles.endpoint}>
               {endpoint}
             </bdi>
-            {secretKeys.length > 0 && <span>{t("settings.mcp.encryptedKeysSuffix", { count: secretKeys.length })}</span>}
+            {secretKeys.length > 0 && (
+              <span>{t("settings.mcp.encryptedKeysSuffix", { count: secretKeys.length })}</span>
+            )}
           </p>
           {state === "error" && <CardProblem tone="danger">{status?.error}</CardProblem>}
         </>
@@ -71,16 +73,27 @@ export function ServerCard(props: ServerCardProps) {
         <>
           {tools.length > 0 && (
             <FoldButton isOpen={isUnfolded} onClick={props.onFold}>
-              {t("settings.mcp.toolsCount", { enabled: tools.filter(isToolEnabled).length, total: tools.length })}
+              {t("settings.mcp.toolsCount", {
+                enabled: tools.filter(isToolEnabled).length,
+                total: tools.length,
+              })}
             </FoldButton>
           )}
-          <EditButton label={t("settings.mcp.editServerAria", { name })} hint={t("settings.mcp.editTitle")} onClick={props.onEdit} />
+          <EditButton
+            label={t("settings.mcp.editServerAria", { name })}
+            hint={t("settings.mcp.editTitle")}
+            onClick={props.onEdit}
+          />
           <RemoveButton
             label={t("settings.mcp.removeServerAria", { name })}
             hint={t("settings.mcp.removeFromConfigTitle")}
             onClick={props.onRemove}
           />
-          <Switch label={t("settings.mcp.enableServerAria", { name })} checked={server.enabled} onChange={props.onToggle} />
+          <Switch
+            label={t("settings.mcp.enableServerAria", { name })}
+            checked={server.enabled}
+            onChange={props.onToggle}
+          />
         </>
       }
     >
@@ -98,7 +111,11 @@ export function ServerCard(props: ServerCardProps) {
               }
             >
               <code className={styles.toolName}>{tool.name}</code>
-              {tool.description && <CardDetail>{tool.description}</CardDetail>}
+              {tool.description && (
+                <p title={tool.description} className={styles.toolDescription}>
+                  {tool.description}
+                </p>
+              )}
             </SubRow>
           ))}
         </SubList>

@@ -12,7 +12,10 @@ test.each([
   [["--secret", mixed(40)], [1]],
   [[`KEY=${mixed(40)}`, `/a=${mixed(40)}`], [0]],
   [[mixed(31), mixed(32)], [1]],
-  [[`sk-${"a".repeat(16)}`, `ghp_${"a".repeat(12)}`, "@modelcontextprotocol/server-filesystem"], [0, 1]],
+  [
+    [`sk-${"a".repeat(16)}`, `ghp_${"a".repeat(12)}`, "@modelcontextprotocol/server-filesystem"],
+    [0, 1],
+  ],
 ])("of the arguments %j, %j look like secrets", (args, indexes) => {
   expect(secretLikeArgIndexes(args)).toEqual(indexes);
 });
@@ -23,7 +26,9 @@ test("stored secrets stay, are forgotten or are replaced, as their rows say", ()
   const secretRows = [...fields.secretRows, row(" AGAIN ", " new "), row("", "ignored")];
   const { secrets } = serverInputOf({ ...fields, secretRows, removedSecretKeys: ["GONE", "AGAIN"] }, true);
   expect(secrets).toEqual({ GONE: null, AGAIN: "new" });
-  expect(() => serverInputOf({ ...fields, secretRows: [row("KEY", " ")] }, true)).toThrow('a value for "KEY"');
+  expect(() => serverInputOf({ ...fields, secretRows: [row("KEY", " ")] }, true)).toThrow(
+    'a value for "KEY"',
+  );
 });
 
 test("the time-out is a whole number in its range", () => {

@@ -71,7 +71,9 @@ export function serverInputOf(fields: ServerFields, enabled: boolean): McpServer
     ...(projectPath ? { scope: "project", projectPath } : { scope: "global" }),
     transport,
     enabled,
-    ...(transport === "stdio" ? { command: fields.command.trim(), args: argumentsOf(fields) } : { url: fields.url.trim() }),
+    ...(transport === "stdio"
+      ? { command: fields.command.trim(), args: argumentsOf(fields) }
+      : { url: fields.url.trim() }),
     secrets: Object.fromEntries(secrets),
     timeoutSec,
   };

@@ -41,7 +41,9 @@ export function ServerForm({ server, onSaved, onClose }: ServerFormProps) {
     <InlineForm
       {...form.status}
       label={t(server.id ? "settings.mcp.editRegionAria" : "settings.mcp.newRegionAria")}
-      heading={server.id ? t("settings.mcp.editHeading", { name: fields.name }) : t("settings.mcp.newHeading")}
+      heading={
+        server.id ? t("settings.mcp.editHeading", { name: fields.name }) : t("settings.mcp.newHeading")
+      }
       closeLabel={t("settings.mcp.closeFormAria")}
       cancelLabel={t("settings.mcp.cancel")}
       saveLabel={t("settings.mcp.save")}
@@ -52,7 +54,11 @@ export function ServerForm({ server, onSaved, onClose }: ServerFormProps) {
     >
       <FieldRow>
         <Field label={t("settings.mcp.serverNameLabel")}>
-          <TextField spellCheck={false} placeholder={t("settings.mcp.serverNamePlaceholder")} {...bind("name")} />
+          <TextField
+            spellCheck={false}
+            placeholder={t("settings.mcp.serverNamePlaceholder")}
+            {...bind("name")}
+          />
         </Field>
         <ChoiceField
           label={t("settings.mcp.transportLabel")}
@@ -65,14 +71,23 @@ export function ServerForm({ server, onSaved, onClose }: ServerFormProps) {
           onChange={(transport) => change({ transport })}
         />
         <Field label={t("settings.mcp.timeoutLabel")}>
-          <TextField inputMode="numeric" placeholder={t("settings.mcp.timeoutPlaceholder")} {...bind("timeoutSec")} />
+          <TextField
+            inputMode="numeric"
+            placeholder={t("settings.mcp.timeoutPlaceholder")}
+            {...bind("timeoutSec")}
+          />
         </Field>
       </FieldRow>
       {fields.transport === "stdio" ? (
         <CommandFields form={form} />
       ) : (
         <Field label={t("settings.mcp.urlLabel")}>
-          <TextField isCode spellCheck={false} placeholder={t("settings.mcp.urlPlaceholder")} {...bind("url")} />
+          <TextField
+            isCode
+            spellCheck={false}
+            placeholder={t("settings.mcp.urlPlaceholder")}
+            {...bind("url")}
+          />
         </Field>
       )}
       <SecretRows form={form} />
@@ -86,12 +101,25 @@ function CommandFields({ form: { fields, bind } }: { readonly form: Form<ServerF
   return (
     <>
       <Field label={t("settings.mcp.commandLabel")}>
-        <TextField isCode spellCheck={false} placeholder={t("settings.mcp.commandPlaceholder")} {...bind("command")} />
+        <TextField
+          isCode
+          spellCheck={false}
+          placeholder={t("settings.mcp.commandPlaceholder")}
+          {...bind("command")}
+        />
       </Field>
       <Field label={t("settings.mcp.argsLabel")}>
-        <TextArea isCode rows={3} spellCheck={false} placeholder={t("settings.mcp.argsPlaceholder")} {...bind("argsText")} />
+        <TextArea
+          isCode
+          rows={3}
+          spellCheck={false}
+          placeholder={t("settings.mcp.argsPlaceholder")}
+          {...bind("argsText")}
+        />
       </Field>
-      {secretLikeArgIndexes(args).length > 0 && <Notice tone="warning">{t("settings.mcp.argsSecretWarning")}</Notice>}
+      {secretLikeArgIndexes(args).length > 0 && (
+        <Notice tone="warning">{t("settings.mcp.argsSecretWarning")}</Notice>
+      )}
       {fields.command.trim() !== "" && (
         <FieldGroup label={t("settings.mcp.stdioPreview")}>
           <CodeBlock>{formatCommandLine(fields.command, args)}</CodeBlock>

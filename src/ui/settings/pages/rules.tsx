@@ -6,6 +6,11 @@ export const page: SettingsPage = {
   section: "rules",
   entries: () => [
     switchSetting("readCursorRules", "settings.rules.readCursor"),
-    { id: "rules-manager", ...entryTexts("settings.rules.manager"), isSelfTitled: true, node: <RulesManager /> },
+    {
+      id: "rules-manager",
+      ...entryTexts("settings.rules.manager"),
+      isSelfTitled: true,
+      node: <RulesManager />,
+    },
   ],
 };

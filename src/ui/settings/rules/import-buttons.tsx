@@ -1,10 +1,7 @@
-import type { InstructionFileName } from "../../../shared/projects/project.ts";
+import { type InstructionFileName, maxProjectInstructions } from "../../../shared/projects/project.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { ActionButton } from "../rows/action-button.tsx";
 import { useSettings } from "../settings-context.ts";
-
-/** How much of an instruction file the main process hands out. */
-const importLimit = 6000;
 
 export interface ImportButtonsProps {
   readonly projectPath: string;
@@ -30,17 +27,21 @@ export function ImportButtons({ projectPath, onImported }: ImportButtonsProps) {
     });
     if (!answer.ok) throw new Error(answer.error);
     await onImported();
-    toast("ok", t("settings.rules.importedToast", { file }));
-    if (found.truncated) {
-      const lengths = { total: String(found.totalChars), limit: String(importLimit) };
-      toast("warn", t("settings.fixes.rules.importTruncated", { file, ...lengths }));
-    }
+    const imported = t("settings.rules.importedToast", { file });
+    if (!found.truncated) return toast("ok", imported);
+    // The window shows one toast at a time.
+    const lengths = { total: String(found.totalChars), limit: String(maxProjectInstructions) };
+    toast("warn", `${imported} ${t("settings.fixes.rules.importTruncated", { file, ...lengths })}`);
   };
 
   return (
     <>
-      <ActionButton action={() => importFile("AGENTS.md")}>{t("settings.rules.importAgentsBtn")}</ActionButton>
-      <ActionButton action={() => importFile("CLAUDE.md")}>{t("settings.fixes.rules.importClaudeBtn")}</ActionButton>
+      <ActionButton action={() => importFile("AGENTS.md")}>
+        {t("settings.rules.importAgentsBtn")}
+      </ActionButton>
+      <ActionButton action={() => importFile("CLAUDE.md")}>
+        {t("settings.fixes.rules.importClaudeBtn")}
+      </ActionButton>
     </>
   );
 }

@@ -15,7 +15,12 @@ import { ActionButton } from "../rows/action-button.tsx";
 import { useSettings } from "../settings-context.ts";
 import { ruleModeOptions } from "./rule-mode-options.ts";
 
-const scopeNames = { project: "Project", global: "Global", cursor: "Cursor", legacy_project: "Instructions" } as const;
+const scopeNames = {
+  project: "Project",
+  global: "Global",
+  cursor: "Cursor",
+  legacy_project: "Instructions",
+} as const;
 
 export function RuleCard({ rule, onUpdated }: { readonly rule: RuleInfo; onUpdated(): Promise<void> }) {
   const { t } = useLocale();
@@ -32,7 +37,8 @@ export function RuleCard({ rule, onUpdated }: { readonly rule: RuleInfo; onUpdat
     toast("ok", t("settings.rules.updatedToast", { name }));
   };
   const open = async (path: string) => {
-    if (projectPath && path.startsWith(`${projectPath}/`)) return openFile(projectPath, path.slice(projectPath.length + 1));
+    if (projectPath && path.startsWith(`${projectPath}/`))
+      return openFile(projectPath, path.slice(projectPath.length + 1));
     const answer = await window.orvane.openTarget(path);
     if (!answer.ok) throw new Error(answer.error);
   };
@@ -62,18 +68,22 @@ export function RuleCard({ rule, onUpdated }: { readonly rule: RuleInfo; onUpdat
       actions={
         <>
           {!readOnly && (
-            <div>
-              <Choice
-                label={t("settings.rules.ruleApplyModeAria", { name })}
-                align="right"
-                value={mode}
-                options={ruleModeOptions()}
-                onChange={(chosen) => void (chosen !== mode && update({ mode: chosen }))}
-              />
-            </div>
+            <Choice
+              look="chip"
+              label={t("settings.rules.ruleApplyModeAria", { name })}
+              align="right"
+              value={mode}
+              options={ruleModeOptions()}
+              onChange={(chosen) => void (chosen !== mode && update({ mode: chosen }))}
+            />
           )}
           {filePath && (
-            <ActionButton look="quiet" icon={<CodeIcon size={13} />} title={filePath} action={() => open(filePath)}>
+            <ActionButton
+              look="quiet"
+              icon={<CodeIcon size={13} />}
+              title={filePath}
+              action={() => open(filePath)}
+            >
               {t("settings.rules.openInEditor")}
             </ActionButton>
           )}
@@ -93,7 +103,9 @@ export function RuleCard({ rule, onUpdated }: { readonly rule: RuleInfo; onUpdat
           aria-label={t("settings.rules.cardGlobsAria", { name })}
           placeholder={t("settings.rules.cardGlobsPlaceholder")}
           saved={globsText}
-          onCommit={(text) => splitGlobs(text).join(", ") !== globsText && update({ globs: splitGlobs(text) })}
+          onCommit={(text) =>
+            splitGlobs(text).join(", ") !== globsText && update({ globs: splitGlobs(text) })
+          }
         />
       )}
       {!readOnly && mode === "agent_requested" && (

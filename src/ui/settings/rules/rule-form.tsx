@@ -68,7 +68,12 @@ export function RuleForm({ form, projectPath, onCreated, onClose }: RuleFormProp
       onClose={onClose}
     >
       <Field label={t("settings.rules.ruleNameField")}>
-        <TextField maxLength={64} spellCheck={false} placeholder={t("settings.rules.ruleNamePlaceholder")} {...bind("name")} />
+        <TextField
+          maxLength={64}
+          spellCheck={false}
+          placeholder={t("settings.rules.ruleNamePlaceholder")}
+          {...bind("name")}
+        />
       </Field>
       <FieldRow>
         <ChoiceField
@@ -81,7 +86,11 @@ export function RuleForm({ form, projectPath, onCreated, onClose }: RuleFormProp
               hint: t("settings.rules.createScopeProjectHint"),
               disabled: !projectPath,
             },
-            { value: "global", label: t("settings.rules.createScopeGlobal"), hint: t("settings.rules.createScopeGlobalHint") },
+            {
+              value: "global",
+              label: t("settings.rules.createScopeGlobal"),
+              hint: t("settings.rules.createScopeGlobalHint"),
+            },
           ]}
           onChange={(chosen) => change({ scope: chosen })}
         />
@@ -96,10 +105,21 @@ export function RuleForm({ form, projectPath, onCreated, onClose }: RuleFormProp
       </FieldRow>
       {mode === "glob" ? (
         <Field label={t("settings.rules.globsField")}>
-          <TextField isCode spellCheck={false} placeholder={t("settings.rules.globsPlaceholder")} {...bind("globsText")} />
+          <TextField
+            isCode
+            spellCheck={false}
+            placeholder={t("settings.rules.globsPlaceholder")}
+            {...bind("globsText")}
+          />
         </Field>
       ) : (
-        <Field label={t(mode === "agent_requested" ? "settings.rules.shortDescRequired" : "settings.rules.shortDescOptional")}>
+        <Field
+          label={t(
+            mode === "agent_requested"
+              ? "settings.rules.shortDescRequired"
+              : "settings.rules.shortDescOptional",
+          )}
+        >
           <TextField placeholder={t("settings.rules.shortDescPlaceholder")} {...bind("description")} />
         </Field>
       )}

@@ -65,7 +65,12 @@ export function RulesManager() {
         {folderProject && <ImportButtons projectPath={folderProject} onImported={reload} />}
       </ButtonRow>
       {isFormOpen && (
-        <RuleForm form={form} projectPath={folderProject} onCreated={reload} onClose={() => setIsFormOpen(false)} />
+        <RuleForm
+          form={form}
+          projectPath={folderProject}
+          onCreated={reload}
+          onClose={() => setIsFormOpen(false)}
+        />
       )}
       {!list && (
         <EmptyState>

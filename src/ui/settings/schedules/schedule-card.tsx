@@ -1,14 +1,14 @@
 import { useState } from "react";
+import { flushSync } from "react-dom";
 import { formatMoney } from "../../../shared/account/money.ts";
 import type { ScheduleEntry, ScheduleRun } from "../../../shared/settings/schedules.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { ExternalLinkIcon, PlayIcon } from "../../base/controls/icons.tsx";
 import { Dot, Tag } from "../../base/controls/marks.tsx";
+import { rememberFocus } from "../../base/controls/return-focus.ts";
 import { Switch } from "../../base/controls/switch.tsx";
 import { modeText } from "../../base/format/mode-options.ts";
 import { useLocale } from "../../base/state/locale.tsx";
-import { flushSync } from "react-dom";
-import { rememberFocus } from "../../base/controls/return-focus.ts";
 import { Card, CardDetail, EditButton, RemoveButton } from "../lists/card-list.tsx";
 import { FoldButton, SubList, SubRow } from "../lists/card-parts.tsx";
 import { ButtonRow } from "../lists/list-page.tsx";
@@ -55,14 +55,24 @@ export function ScheduleCard({ schedule, isUnfolded, onFold, onEdit }: ScheduleC
         <>
           <Tag>{describeSchedule(schedule)}</Tag>
           <Tag>{modeText(schedule.mode, "label")}</Tag>
-          {budgetUsd !== null && <Tag>{t("settings.schedules.budgetBadge", { amount: money(budgetUsd) })}</Tag>}
+          {budgetUsd !== null && (
+            <Tag>{t("settings.schedules.budgetBadge", { amount: money(budgetUsd) })}</Tag>
+          )}
         </>
       }
       details={<ScheduleFacts schedule={schedule} />}
       actions={
         <>
-          <EditButton label={t("settings.schedules.editAria", { name })} hint={t("settings.schedules.editTitle")} onClick={onEdit} />
-          <RemoveButton label={t("settings.schedules.removeAria", { name })} hint={t("settings.schedules.removeTitle")} onClick={remove} />
+          <EditButton
+            label={t("settings.schedules.editAria", { name })}
+            hint={t("settings.schedules.editTitle")}
+            onClick={onEdit}
+          />
+          <RemoveButton
+            label={t("settings.schedules.removeAria", { name })}
+            hint={t("settings.schedules.removeTitle")}
+            onClick={remove}
+          />
           <Switch
             label={t("settings.schedules.enabledAria", { name })}
             checked={enabled}
@@ -100,11 +110,18 @@ function ScheduleFacts({ schedule }: { readonly schedule: ScheduleEntry }) {
   return (
     <>
       <CardDetail>
-        {t("settings.schedules.cardProjectLabel")} <b className={styles.fact}>{project?.name ?? projectPath}</b>
+        {t("settings.schedules.cardProjectLabel")}{" "}
+        <b className={styles.fact}>{project?.name ?? projectPath}</b>
         {` · ${t("settings.schedules.cardTargetLabel")} `}
-        {t(target === "dedicated_thread" ? "settings.schedules.cardTargetDedicated" : "settings.schedules.cardTargetNew")}
+        {t(
+          target === "dedicated_thread"
+            ? "settings.schedules.cardTargetDedicated"
+            : "settings.schedules.cardTargetNew",
+        )}
         {` · ${t("settings.schedules.cardNextRunLabel")} `}
-        <b className={styles.fact}>{enabled ? formatScheduleTime(nextRunAt) : t("settings.schedules.disabled")}</b>
+        <b className={styles.fact}>
+          {enabled ? formatScheduleTime(nextRunAt) : t("settings.schedules.disabled")}
+        </b>
       </CardDetail>
       {last && (
         <CardDetail>
@@ -144,7 +161,12 @@ function RunRow({ run: { startedAt, outcome, costUsd, note, threadId } }: { read
     <SubRow
       action={
         threadId && (
-          <Button isSmall look="quiet" icon={<ExternalLinkIcon size={13} />} onClick={() => openThread(threadId)}>
+          <Button
+            isSmall
+            look="quiet"
+            icon={<ExternalLinkIcon size={13} />}
+            onClick={() => openThread(threadId)}
+          >
             {t("settings.schedules.openTask")}
           </Button>
         )

@@ -37,13 +37,22 @@ const modeChoices = () =>
     return [{ value, label: modeText(value, "label"), hint }];
   });
 
-const hinted = <Value extends string>(value: Value, key: "target.newThread" | "target.dedicatedThread" | "missed.runOnce" | "missed.skip") => ({
+const hinted = <Value extends string>(
+  value: Value,
+  key: "target.newThread" | "target.dedicatedThread" | "missed.runOnce" | "missed.skip",
+) => ({
   value,
   label: translate(`settings.schedules.${key}`),
   hint: translate(`settings.schedules.${key}Hint`),
 });
 
-export function ScheduleForm({ schedule, onClose }: { readonly schedule: ScheduleEntry | undefined; onClose(): void }) {
+export function ScheduleForm({
+  schedule,
+  onClose,
+}: {
+  readonly schedule: ScheduleEntry | undefined;
+  onClose(): void;
+}) {
   const { t } = useLocale();
   const { models, toast } = useSettings();
   const projects = useSetting("projects");
@@ -62,7 +71,11 @@ export function ScheduleForm({ schedule, onClose }: { readonly schedule: Schedul
     const { budgetText, ...input } = fields;
     const budget = budgetText.trim().replace(",", ".");
     // What is no number goes on as one that the main process refuses, never as "no limit".
-    const answer = await window.orvane.schedulesSave({ ...input, budgetUsd: budget === "" ? null : Number(budget), enabled });
+    const answer = await window.orvane.schedulesSave({
+      ...input,
+      budgetUsd: budget === "" ? null : Number(budget),
+      enabled,
+    });
     if (!answer.ok) throw new Error(answer.error);
     onClose();
     toast("ok", t("settings.schedules.savedToast"));
@@ -81,7 +94,11 @@ export function ScheduleForm({ schedule, onClose }: { readonly schedule: Schedul
     >
       <FieldRow>
         <Field label={t("settings.schedules.taskNameLabel")}>
-          <TextField maxLength={80} placeholder={t("settings.schedules.taskNamePlaceholder")} {...bind("name")} />
+          <TextField
+            maxLength={80}
+            placeholder={t("settings.schedules.taskNamePlaceholder")}
+            {...bind("name")}
+          />
         </Field>
         <ChoiceField
           label={t("settings.schedules.projectLabel")}
@@ -124,7 +141,10 @@ export function ScheduleForm({ schedule, onClose }: { readonly schedule: Schedul
         <ChoiceField
           label={t("settings.schedules.targetLabel")}
           value={fields.target}
-          options={[hinted("new_thread", "target.newThread"), hinted("dedicated_thread", "target.dedicatedThread")]}
+          options={[
+            hinted("new_thread", "target.newThread"),
+            hinted("dedicated_thread", "target.dedicatedThread"),
+          ]}
           onChange={(target) => change({ target })}
         />
         <ChoiceField
@@ -136,7 +156,11 @@ export function ScheduleForm({ schedule, onClose }: { readonly schedule: Schedul
         />
       </FieldRow>
       <Field label={t("settings.schedules.budgetLabel")}>
-        <TextField inputMode="decimal" placeholder={t("settings.schedules.budgetPlaceholder")} {...bind("budgetText")} />
+        <TextField
+          inputMode="decimal"
+          placeholder={t("settings.schedules.budgetPlaceholder")}
+          {...bind("budgetText")}
+        />
       </Field>
     </InlineForm>
   );

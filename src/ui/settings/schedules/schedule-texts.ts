@@ -17,7 +17,8 @@ const outcomeKeys = {
 
 export const pad2 = (value: number): string => String(value).padStart(2, "0");
 
-export const weekdayName = (day: number): string => translate(`core.schedules.days.${weekdayIds[day] ?? "mon"}`);
+export const weekdayName = (day: number): string =>
+  translate(`core.schedules.days.${weekdayIds[day] ?? "mon"}`);
 
 export const outcomeLabel = (outcome: ScheduleRun["outcome"]): string =>
   translate(`settings.schedules.outcome.${outcomeKeys[outcome]}`);
@@ -25,7 +26,13 @@ export const outcomeLabel = (outcome: ScheduleRun["outcome"]): string =>
 export const formatScheduleTime = (time: number | null): string =>
   time === null || Number.isNaN(new Date(time).getTime()) ? "—" : formatShortDateTime(time);
 
-export function describeSchedule({ frequency, hour, minute, dayOfWeek, cronExpr = "" }: ScheduleSettings): string {
+export function describeSchedule({
+  frequency,
+  hour,
+  minute,
+  dayOfWeek,
+  cronExpr = "",
+}: ScheduleSettings): string {
   const time = `${pad2(hour)}:${pad2(minute)}`;
   switch (frequency) {
     case "hourly":

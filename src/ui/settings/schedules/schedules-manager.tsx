@@ -20,7 +20,8 @@ export function SchedulesManager() {
   return (
     <Stack>
       <Notice tone="info">
-        <strong>{t("settings.schedules.appClosedNoteLead")}</strong> {t("settings.schedules.appClosedNoteBody")}
+        <strong>{t("settings.schedules.appClosedNoteLead")}</strong>{" "}
+        {t("settings.schedules.appClosedNoteBody")}
       </Notice>
       <Toolbar
         title={t("settings.schedules.savedCountHeading", { count: schedules.length })}

@@ -7,17 +7,30 @@ import { Field, FieldGroup, FieldRow } from "../lists/inline-form.tsx";
 import { pad2, weekdayName } from "./schedule-texts.ts";
 import styles from "./schedules.module.css";
 
-export type Timing = Required<Pick<ScheduleSettings, "frequency" | "minute" | "hour" | "dayOfWeek" | "cronExpr">>;
+export type Timing = Required<
+  Pick<ScheduleSettings, "frequency" | "minute" | "hour" | "dayOfWeek" | "cronExpr">
+>;
 
 const frequencies = ["hourly", "daily", "weekly", "cron"] as const;
 const offeredMinutes = [0, 5, 10, 15, 20, 30, 45];
 const upTo = (length: number) => Array.from({ length }, (_, index) => index);
 
-export function TimingFields({ timing, onChange }: { readonly timing: Timing; onChange(patch: Partial<Timing>): void }) {
+export function TimingFields({
+  timing,
+  onChange,
+}: {
+  readonly timing: Timing;
+  onChange(patch: Partial<Timing>): void;
+}) {
   const { t } = useLocale();
   const { frequency } = timing;
   const minutes = [...new Set([...offeredMinutes, timing.minute])].sort((one, other) => one - other);
-  const numberChoice = (key: "dayOfWeek" | "hour" | "minute", label: string, values: readonly number[], labelOf: (value: number) => string) => (
+  const numberChoice = (
+    key: "dayOfWeek" | "hour" | "minute",
+    label: string,
+    values: readonly number[],
+    labelOf: (value: number) => string,
+  ) => (
     <Choice
       label={label}
       align="right"
@@ -54,9 +67,15 @@ export function TimingFields({ timing, onChange }: { readonly timing: Timing; on
       ) : (
         <FieldGroup label={t("settings.schedules.timeDetailLabel")}>
           <div className={styles.times}>
-            {frequency === "weekly" && numberChoice("dayOfWeek", t("settings.schedules.dayAria"), upTo(7), weekdayName)}
+            {frequency === "weekly" &&
+              numberChoice("dayOfWeek", t("settings.schedules.dayAria"), upTo(7), weekdayName)}
             {frequency !== "hourly" && numberChoice("hour", t("settings.schedules.hourAria"), upTo(24), pad2)}
-            {numberChoice("minute", t("settings.schedules.minuteAria"), minutes, (minute) => `:${pad2(minute)}`)}
+            {numberChoice(
+              "minute",
+              t("settings.schedules.minuteAria"),
+              minutes,
+              (minute) => `:${pad2(minute)}`,
+            )}
           </div>
         </FieldGroup>
       )}

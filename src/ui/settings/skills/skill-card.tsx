@@ -26,7 +26,9 @@ export function SkillCard({ skill }: { readonly skill: SkillInfo }) {
         <>
           <Tag>{t(`settings.skills.scope${scopeNames[skill.scope]}`)}</Tag>
           {!compatible && <Pill tone="danger">{t("settings.skills.incompatible")}</Pill>}
-          {overriddenBy && <Pill tone="warning">{t(`settings.skills.overriddenBy${scopeNames[overriddenBy]}`)}</Pill>}
+          {overriddenBy && (
+            <Pill tone="warning">{t(`settings.skills.overriddenBy${scopeNames[overriddenBy]}`)}</Pill>
+          )}
           {disabledInFile && <Tag>{t("settings.skills.disabledInFile")}</Tag>}
         </>
       }

@@ -24,7 +24,10 @@ export function SkillsManager() {
   const { value: list, isLoading, reload } = useQuery(load);
 
   const addExample = async () => {
-    const answer = await window.orvane.skillsCreateExample({ scope: projectPath ? "project" : "global", projectPath });
+    const answer = await window.orvane.skillsCreateExample({
+      scope: projectPath ? "project" : "global",
+      projectPath,
+    });
     if (!answer.ok) throw new Error(answer.error);
     await reload();
     toast("ok", t("settings.skills.exampleCreatedToast"));
@@ -51,13 +54,20 @@ export function SkillsManager() {
         projectLabel={(name) => t("settings.skills.scopeProjectAndGlobal", { name })}
         onChange={setProjectPath}
       >
-        <ActionButton icon={<RefreshIcon size={13} />} isBusy={isLoading} disabled={isLoading} action={reload}>
+        <ActionButton
+          icon={<RefreshIcon size={13} />}
+          isBusy={isLoading}
+          disabled={isLoading}
+          action={reload}
+        >
           {t(isLoading ? "settings.skills.loading" : "settings.skills.reload")}
         </ActionButton>
         <ActionButton
           look="primary"
           icon={<PlusIcon size={13} />}
-          title={t(projectPath ? "settings.skills.addExampleProjectHint" : "settings.skills.addExampleGlobalHint")}
+          title={t(
+            projectPath ? "settings.skills.addExampleProjectHint" : "settings.skills.addExampleGlobalHint",
+          )}
           action={addExample}
         >
           {t("settings.skills.addExample")}

@@ -51,13 +51,21 @@ function OpenSettings({ Dialog }: { readonly Dialog: typeof SettingsDialog }) {
   );
 }
 
-const hostOfWindow = ({ layout, startup, store, toast }: Workbench): SettingsHost => ({
+const hostOfWindow = ({ layout, startup, store, tabs, toast }: Workbench): SettingsHost => ({
   preferencesChanged: startup.changePreferences,
   connectionChanged: (settings) =>
     void (settings.hasKey ? startup.changeConnection(settings) : startup.signedOut(settings)),
   settingsChanged: startup.applySettings,
   refreshAccount: () => void startup.refreshAccount(),
   resetLayout: layout.reset,
+  openThread(threadId) {
+    store.set({ settingsOpen: false });
+    tabs.openThread(threadId);
+  },
+  openFile(root, path) {
+    store.set({ settingsOpen: false });
+    tabs.openEditor({ kind: "file", root, path });
+  },
   toast,
   close: () => store.set({ settingsOpen: false }),
 });

@@ -22,6 +22,11 @@ export const generalRunners = (
     run: () => store.set({ palette: false, quickOpen: true }),
   },
   "open-settings": { run: () => openSettings() },
+  "open-mcp-settings": { run: () => openSettings("mcp") },
+  "open-skills-settings": { run: () => openSettings("skills") },
+  "open-rules-settings": { run: () => openSettings("rules") },
+  "open-hooks-settings": { run: () => openSettings("hooks") },
+  "open-schedules-settings": { run: () => openSettings("schedules") },
 });
 
 const hasThread = (state: WorkbenchState) => activeThread(state) !== undefined;
