@@ -121,8 +121,7 @@ test("a skill, rules and a hook from the settings reach a task", async ({ applic
     { toolCalls: [{ name: "skills", input: { skill: "code-review-checklist" } }] },
     { text: "Reviewed." },
   );
-  await startTask(page, "Review");
-  await application.answerDialog("Allow rules");
+  await Promise.all([startTask(page, "Review"), application.answerDialog("Allow rules")]);
   await page.getByText("Reviewed.").waitFor();
   await page.getByText(/: house-style \(Always\)$/).waitFor();
   await page.getByText("echo hooked").waitFor();
@@ -148,6 +147,7 @@ test("a schedule runs by hand, and once for the times missed after a crash that 
   await settings.getByLabel("Budget cap").fill("1,000.5");
   await settings.getByRole("button", { name: "Save" }).click();
   await settings.getByRole("alert").getByText("Per-run budget must be between").waitFor();
+  await settings.locator("button:focus", { hasText: "Save" }).waitFor();
   await settings.getByLabel("Budget cap").fill("0,75");
   await settings.getByRole("button", { name: "Save" }).click();
   await settings.getByText("Budget: $0.75").waitFor();

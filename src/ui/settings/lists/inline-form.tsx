@@ -31,12 +31,17 @@ export interface InlineFormProps {
 export function InlineForm(props: InlineFormProps) {
   const { heading, isSaving, canSave = true, error, onClose } = props;
   const form = useRef<HTMLElement>(null);
+  const saveButton = useRef<HTMLButtonElement>(null);
   useReturnFocus();
   useEffect(() => {
     form.current?.scrollIntoView({ block: "nearest" });
     const find = (selector: string) => form.current?.querySelector<HTMLElement>(selector);
     (find("[data-autofocus]") ?? find("input:enabled, textarea:enabled"))?.focus();
   }, []);
+  // Disabling the button drops its focus, and with it a keyboard user's place and the form's Escape.
+  useEffect(() => {
+    if (!isSaving && document.activeElement === document.body) saveButton.current?.focus();
+  }, [isSaving]);
 
   return (
     <section
@@ -61,7 +66,13 @@ export function InlineForm(props: InlineFormProps) {
         <Button disabled={isSaving} onClick={onClose}>
           {props.cancelLabel}
         </Button>
-        <Button look="primary" isBusy={isSaving} disabled={isSaving || !canSave} onClick={props.onSave}>
+        <Button
+          ref={saveButton}
+          look="primary"
+          isBusy={isSaving}
+          disabled={isSaving || !canSave}
+          onClick={props.onSave}
+        >
           {isSaving ? (props.savingLabel ?? props.saveLabel) : props.saveLabel}
         </Button>
       </div>
