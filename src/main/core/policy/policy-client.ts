@@ -1,4 +1,4 @@
-import { randomUUID } from "node:crypto";
+import { readOrCreateId } from "../stored-id.ts";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { Emitter, type Unsubscribe } from "../../../shared/emitter.ts";
@@ -56,7 +56,7 @@ export class PolicyClient {
   static async open(options: PolicyClientOptions): Promise<PolicyClient> {
     const [cache, installId, device] = await Promise.all([
       readCache(options.userData),
-      readInstallId(options.userData),
+      readOrCreateId(join(options.userData, "policy-client-id")),
       readDevicePolicy(pathsOf(options)),
     ]);
     return new PolicyClient(options, cache, installId, device);
@@ -213,13 +213,3 @@ async function readCache(userData: string): Promise<PolicyCache> {
 /** Without the file the policy applies all the same, until the application ends. */
 const writeCache = (userData: string, cache: PolicyCache): Promise<void> =>
   writeFileAtomic(cacheFile(userData), JSON.stringify(cache)).catch(() => {});
-
-/** Tells the gateway one installation from another, and nothing else. */
-async function readInstallId(userData: string): Promise<string> {
-  const path = join(userData, "policy-client-id");
-  const stored = (await readFile(path, "utf8").catch(() => "")).trim();
-  if (/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(stored)) return stored;
-  const id = randomUUID();
-  await writeFileAtomic(path, id).catch(() => {});
-  return id;
-}

@@ -1,0 +1,48 @@
+import { isUtf8 } from "node:buffer";
+
+export const maxLogoBytes = 256 * 1024;
+
+export class ThemeFieldError extends Error {
+  readonly field: string;
+  readonly code: "logo_type" | "logo_too_large" | "logo_unsafe";
+
+  constructor(field: string, code: ThemeFieldError["code"]) {
+    super(`${field}: ${code}`);
+    this.field = field;
+    this.code = code;
+  }
+}
+
+/** Tells a logo's type from its bytes. Throws for other types, and for an SVG with anything active in it. */
+export function sniffLogoType(bytes: Buffer): "image/png" | "image/webp" | "image/svg+xml" {
+  if (bytes.length > maxLogoBytes) throw new ThemeFieldError("logo", "logo_too_large");
+  const head = bytes.toString("latin1", 0, 12);
+  if (head.startsWith("\x89PNG\r\n\x1a\n")) return "image/png";
+  if (head.startsWith("RIFF") && head.slice(8) === "WEBP") return "image/webp";
+  const text = isUtf8(bytes) ? bytes.toString().toLowerCase() : "";
+  if (!isSvg(text)) throw new ThemeFieldError("logo", "logo_type");
+  if (activeContent.some((pattern) => pattern.test(text))) throw new ThemeFieldError("logo", "logo_unsafe");
+  return "image/svg+xml";
+}
+
+function isSvg(text: string): boolean {
+  // Trimming also drops a byte-order mark.
+  let rest = text.trim();
+  const skipPast = (end: string) => {
+    const index = rest.indexOf(end);
+    rest = index < 0 ? "" : rest.slice(index + end.length).trimStart();
+  };
+  if (rest.startsWith("<?xml")) skipPast("?>");
+  while (rest.startsWith("<!--")) skipPast("-->");
+  return /^<svg[\s>]/.test(rest) && rest.endsWith("</svg>");
+}
+
+const activeContent = [
+  /<!doctype|<!entity/,
+  /<\s*(?:script|foreignobject|iframe|embed|object|audio|video|animate|set|handler|listener)\b/,
+  /\son[\w-]*\s*=/,
+  /javascript\s*:/,
+  /href\s*=(?![\s"']*(?:#|data:image\/(?:png|webp|jpeg|gif);))/,
+  /url\((?![\s"']*#)/,
+  /@import/,
+];
