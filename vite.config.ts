@@ -1,12 +1,10 @@
+import { nativePackages } from "./tools/native-packages.ts";
 import { join } from "node:path";
 import { defineConfig } from "vite";
 import { editorPlugin } from "./tools/editor-plugin.ts";
 
 const root = import.meta.dirname;
 const build = process.env.TAVRINO_BUILD ?? join(root, "build/by-hand");
-
-/** Packages with machine code of their own stay in node_modules; everything else is bundled. */
-const nativePackages = ["@lydell/node-pty", "@fugood/whisper.node", "sharp"];
 
 /** The English texts are imported at once as well as by their language; building the editor takes a while. */
 const checks = { ineffectiveDynamicImport: false, bundlerTimings: false };
@@ -38,8 +36,11 @@ export default defineConfig(({ mode }) => ({
         sourcemap: true,
         minify: false,
         rolldownOptions: {
-          input: join(root, "src/main/start.ts"),
-          output: { entryFileNames: "main.js", chunkFileNames: "[name]-[hash].js" },
+          input: {
+            main: join(root, "src/main/start.ts"),
+            "speech-process": join(root, "src/main/core/dictation/speech-process.ts"),
+          },
+          output: { entryFileNames: "[name].js", chunkFileNames: "[name]-[hash].js" },
           checks,
         },
       },

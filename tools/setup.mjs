@@ -27,6 +27,11 @@ const toStart = [
   },
   { oneOf: ["git"], packages: ["git"] },
   { oneOf: ["rg"], packages: ["ripgrep"] },
+  // The speech engine links to it.
+  {
+    oneOf: ["x86_64-linux-gnu/", "aarch64-linux-gnu/", "../lib64/", ""].map((folder) => `/usr/lib/${folder}libgomp.so.1`),
+    packages: ["libgomp1"],
+  },
 ];
 
 /** @type {readonly Need[]} */
@@ -51,6 +56,8 @@ const toTest = [
   { oneOf: ["xdotool"], packages: ["xdotool"] },
   { oneOf: ["mousepad"], packages: ["mousepad"] },
   { oneOf: ["import"], packages: ["imagemagick"] },
+  { oneOf: ["espeak-ng"], packages: ["espeak-ng"] },
+  { oneOf: ["openssl"], packages: ["openssl"] },
   { oneOf: ["xclip"], packages: ["xclip"] },
   { oneOf: ["setxkbmap"], packages: ["x11-xkb-utils"] },
   { oneOf: ["/usr/share/fonts/truetype/noto"], packages: ["fonts-noto-core"] },

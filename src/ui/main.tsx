@@ -1,4 +1,4 @@
-import { StrictMode } from "react";
+import { type ReactNode, StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { detectPlatform } from "../shared/system/platform.ts";
 import { ErrorBoundary } from "./base/controls/error-boundary.tsx";
@@ -12,17 +12,26 @@ const root = document.getElementById("root");
 if (!root) throw new Error("The page has no place for the interface.");
 if (detectPlatform() === "darwin") document.documentElement.classList.add("platform-mac");
 
-keepDraftsOverReloads();
+const render = (view: ReactNode) =>
+  createRoot(root).render(
+    <StrictMode>
+      <ErrorBoundary>{view}</ErrorBoundary>
+    </StrictMode>,
+  );
+
+function openMainWindow(threadId: string | null): ReactNode {
+  keepDraftsOverReloads();
+  const workbench = createWorkbench(window.orvane, {
+    shownTasks: createShownTasks(navigator.locks),
+    drafts: { has: hasDraft, forget: forgetDraft },
+  });
+  workbench.open(threadId);
+  return <MainWindow workbench={workbench} />;
+}
+
 const query = new URLSearchParams(location.search);
-const workbench = createWorkbench(window.orvane, {
-  shownTasks: createShownTasks(navigator.locks),
-  drafts: { has: hasDraft, forget: forgetDraft },
-});
-workbench.open(query.get("thread"));
-createRoot(root).render(
-  <StrictMode>
-    <ErrorBoundary>
-      <MainWindow workbench={workbench} />
-    </ErrorBoundary>
-  </StrictMode>,
-);
+if (query.get("quick") === "1") {
+  void import("./shell/quick-chat/quick-chat-root.tsx").then(({ openQuickChat }) => render(openQuickChat()));
+} else {
+  render(openMainWindow(query.get("thread")));
+}

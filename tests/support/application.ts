@@ -22,6 +22,8 @@ const nameHelper = "globalThis.__name = (value) => value";
 export class Application {
   /** Kept when the application is restarted or killed. */
   readonly dataFolder: string;
+  /** Further environment variables for its next start. */
+  readonly env: NodeJS.ProcessEnv = {};
   /** When its process was last started, in epoch milliseconds. */
   startedAt = 0;
   private readonly command: readonly string[];
@@ -171,6 +173,7 @@ export class Application {
       TAVRINO_USER_DATA: this.dataFolder,
       TAVRINO_TEST_PICK_FILE: this.pickFilePath,
       TAVRINO_TEST_PORT: "1",
+      ...this.env,
     };
     const start = () => {
       this.startedAt = Date.now();

@@ -77,9 +77,7 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
     taken.has(pressedKeys(accelerator, platform)) ? undefined : accelerator;
 
   const settings = command("open-settings", "menu.settings");
-  const checkForUpdates = isBuilt("check-updates")
-    ? item("menu.checkForUpdates", () => send("check-updates"))
-    : undefined;
+  const checkForUpdates = item("menu.checkForUpdates", () => send("check-updates"));
   const signOut = item("menu.signOut", () => send("sign-out"));
   const quit = role("quit", "menu.quit");
 

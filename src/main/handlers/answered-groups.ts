@@ -5,10 +5,7 @@ import type { BridgeFunction } from "../../bridge/orvane.ts";
 /** Groups of operations whose service has not been built yet. The list shrinks to nothing. */
 const groupsToCome = [
   "browser",
-  "dictation",
   "localAgents",
-  "updates",
-  "theme",
 ] as const satisfies readonly GroupName[];
 
 type AnsweredGroup = Exclude<GroupName, (typeof groupsToCome)[number]>;

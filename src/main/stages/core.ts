@@ -18,6 +18,7 @@ import { Windows } from "../core/windows.ts";
 import { createConfirm } from "../handlers/support/confirm.ts";
 import { createFileDialogs } from "../handlers/support/file-dialogs.ts";
 import { QuitSteps } from "./quit-steps.ts";
+import { startTelemetry } from "./telemetry.ts";
 
 export type Core = Awaited<ReturnType<typeof startCore>>;
 
@@ -94,6 +95,7 @@ export async function startCore(desktop: Desktop, log: StartupLog) {
   const models = new GatewayModels(settings);
   const signIn = new BrowserSignIn({ openAddress: desktop.openAddress });
   quit.add("inputs", () => signIn.cancel());
+  const telemetry = startTelemetry({ desktop, settings, startup, mainWindow }, quit);
 
   return {
     desktop,
@@ -113,6 +115,7 @@ export async function startCore(desktop: Desktop, log: StartupLog) {
     onNotice: notices.subscribe,
     models,
     signIn,
+    telemetry,
     dispose: quit.dispose,
   };
 }

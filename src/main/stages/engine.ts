@@ -1,7 +1,6 @@
 import type { Account } from "../../shared/account/account.ts";
 import type { AllowanceAlert } from "../../shared/account/allowances.ts";
 import { Emitter } from "../../shared/emitter.ts";
-import { isBuiltCommand } from "../../shared/settings/commands-to-come.ts";
 import { applicationVersion } from "../core/build-settings.ts";
 import { AccountMonitor } from "../core/gateway/account-monitor.ts";
 import { announceAlerts } from "../core/gateway/announce-alerts.ts";
@@ -55,8 +54,11 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
     ssh,
     models: () => models.current(),
     refreshModels: models.refresh,
-    // The cost shows at once. If this request fails, the next poll brings it.
-    onRunEnd: () => void account.refresh().catch(() => {}),
+    onRunEnd(outcome) {
+      core.telemetry.runEnded(outcome);
+      // The cost shows at once. If this request fails, the next poll brings it.
+      account.refresh().catch(() => {});
+    },
     findAllowanceProblem: () => findAllowanceProblem(account, settings.prefs()),
     instructions,
     toolSources: [...computer.toolSources, mcpToolSource(mcp, () => engine.approvals.log)],
@@ -72,7 +74,7 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
     prefs: settings.prefs,
     mainWindow: core.mainWindow,
     showWindow: (threadId) => windows.showMainWindow(threadId),
-    toggleQuickWindow: isBuiltCommand("quick-chat") ? () => windows.toggleQuickWindow() : undefined,
+    toggleQuickWindow: () => windows.toggleQuickWindow(),
     runningThreads: () => threads.running(),
     broadcast,
     logPath: env.TAVRINO_SYSTEM_LOG || env.ORVANE_SYSTEM_LOG,

@@ -12,6 +12,7 @@ import { auditHandlers } from "../handlers/audit.ts";
 import { computerBenchHandlers, computerHandlers, permissionHandlers } from "../handlers/computer.ts";
 import { connectionHandlers } from "../handlers/connection.ts";
 import { dataHandlers } from "../handlers/data.ts";
+import { dictationHandlers } from "../handlers/dictation.ts";
 import { fileMoveHandlers } from "../handlers/file-moves.ts";
 import { fileHandlers } from "../handlers/files.ts";
 import { gitHandlers } from "../handlers/git.ts";
@@ -32,15 +33,19 @@ import { sshHandlers } from "../handlers/ssh.ts";
 import { suggestionHandlers } from "../handlers/suggestions.ts";
 import { systemHandlers } from "../handlers/system.ts";
 import { terminalHandlers } from "../handlers/terminals.ts";
+import { themeHandlers } from "../handlers/theme.ts";
 import { threadHandlers } from "../handlers/threads.ts";
+import { updateHandlers } from "../handlers/updates.ts";
 import { windowHandlers } from "../handlers/windows.ts";
 import { worktreeHandlers } from "../handlers/worktrees.ts";
 import { isInSensitiveFolder } from "../workspace/guard/guard.ts";
 import type { Computer } from "./computer.ts";
 import { prepareComputerBench } from "./computer-bench.ts";
 import type { Core } from "./core.ts";
+import { startDictation } from "./dictation.ts";
 import type { Tasks } from "./engine.ts";
 import { QuitSteps } from "./quit-steps.ts";
+import { startUpdates } from "./updates.ts";
 import type { Workspace } from "./workspace.ts";
 
 /** Serves the pages and answers their calls. A missing group of handlers is a type error. */
@@ -81,6 +86,9 @@ export async function startHandlers(core: Core, workspace: Workspace, computer: 
     pullRequests: pullRequestHandlers(engine, knownFolders, confirm),
     suggestions: suggestionHandlers(engine, knownFolders),
     fileMoves: fileMoveHandlers(createMoveUndo(undoFolderOf(userData), desktop)),
+    dictation: dictationHandlers(startDictation(core, quit)),
+    updates: updateHandlers(startUpdates(core, workspace, quit)),
+    theme: themeHandlers(settings.gatewayUrl),
     windows: windowHandlers(windows, engine),
     permissions: permissionHandlers(computer.computerUse, process.platform),
     computer: computerHandlers(computer.computerUse, windows),
@@ -90,7 +98,12 @@ export async function startHandlers(core: Core, workspace: Workspace, computer: 
 
   const buildFolder = import.meta.dirname;
   desktop.answerPages({
-    ...createChannels({ handlers, windows, settings: settings.publicSettings }),
+    ...createChannels({
+      handlers,
+      windows,
+      settings: settings.publicSettings,
+      onCall: core.telemetry.channelUsed,
+    }),
     serve: servePageFiles(join(buildFolder, "../page")),
     bridgeScript: bridgeScript(await readFile(join(buildFolder, "bridge.js"), "utf8")),
     confirmLeave: (window, action) => confirmDiscard(desktop, window, action),

@@ -21,7 +21,10 @@ interface TelemetrySources {
 type Report = (client: TelemetryClient) => void;
 
 /** Reports to the telemetry client. It is loaded once the start has settled; earlier reports wait for it. */
-export function startTelemetry({ desktop, settings, startup, mainWindow }: TelemetrySources, quit: QuitSteps) {
+export function startTelemetry(
+  { desktop, settings, startup, mainWindow }: TelemetrySources,
+  quit: QuitSteps,
+) {
   const startedAt = Date.now();
   const isEnabled = () => settings.prefs().telemetry;
   const waiting: Report[] = [];
@@ -38,7 +41,13 @@ export function startTelemetry({ desktop, settings, startup, mainWindow }: Telem
     const { version, locale, folders } = desktop.facts;
     client = new TelemetryClient({
       installId: await readOrCreateId(join(folders.userData, "telemetry-id")),
-      facts: { app_version: version, os: process.platform, arch: process.arch, os_version: release(), locale },
+      facts: {
+        app_version: version,
+        os: process.platform,
+        arch: process.arch,
+        os_version: release(),
+        locale,
+      },
       startedAt,
       isEnabled,
       connection: settings,

@@ -21,7 +21,7 @@ export function startUpdates(core: Core, { threads }: Workspace, quit: QuitSteps
       wantsBeta: () => settings.prefs().betaUpdates,
       onStatus: (status) => broadcast({ type: "app-update", status }),
       runningTasks: () => threads.running().length,
-      quit: () => void desktop.quit(),
+      quit: () => desktop.quit(),
     });
   });
   quit.add("inputs", async () => (await updates.peek())?.updater.beginQuit());

@@ -5,10 +5,8 @@ import type { ShortcutCommandId } from "./shortcuts.ts";
  * The list shrinks to nothing.
  */
 const commandsToCome = [
-  "quick-chat",
   "open-stats",
   "show-browser",
-  "check-updates",
-] as const satisfies readonly (ShortcutCommandId | "check-updates")[];
+] as const satisfies readonly ShortcutCommandId[];
 
 export const isBuiltCommand = (id: string): boolean => !commandsToCome.some((missing) => missing === id);

@@ -1,6 +1,5 @@
-import { useEffect } from "react";
 import { ErrorBoundary } from "../base/controls/error-boundary.tsx";
-import { applyAppearance, onColorSchemeChange } from "../base/state/appearance.ts";
+import { useAppearance } from "../base/state/appearance.ts";
 import { LocaleProvider } from "../base/state/locale.tsx";
 import { useStore } from "../base/state/store.ts";
 import { WindowBanners } from "./banners/window-banners.tsx";
@@ -22,14 +21,7 @@ import { SessionView } from "./workspace/session-view.tsx";
 /** The main window, and every window that was opened for one task. */
 export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
   const settings = useStore(workbench.store, (state) => state.settings);
-  const { accent, motion } = settings ?? {};
-
-  useEffect(() => {
-    if (!accent || !motion) return;
-    const apply = () => applyAppearance({ accent, motion });
-    apply();
-    return onColorSchemeChange(apply);
-  }, [accent, motion]);
+  useAppearance(settings);
 
   return (
     <LocaleProvider {...(settings && { localeChoice: settings.locale })}>

@@ -24,7 +24,9 @@ export class SpeechEngine {
     });
     this.ended = new Promise((resolve) => {
       this.child.on("error", ({ message }) => resolve({ error: message }));
-      this.child.on("close", (code, signal) => resolve({ error: `The speech engine ended (${signal ?? code})` }));
+      this.child.on("close", (code, signal) =>
+        resolve({ error: `The speech engine ended (${signal ?? code})` }),
+      );
     });
   }
 

@@ -61,7 +61,9 @@ export class SpeechModels {
       return { ...status, state: "downloading", receivedBytes: this.running.receivedBytes };
     }
     if (await this.isReady(model)) return { ...status, state: "ready", receivedBytes: totalBytes };
-    return this.lastError ? { ...status, state: "error", error: this.lastError } : { ...status, state: "missing" };
+    return this.lastError
+      ? { ...status, state: "error", error: this.lastError }
+      : { ...status, state: "missing" };
   }
 
   /** Starts nothing while any model is being downloaded. A failure shows in the status. */

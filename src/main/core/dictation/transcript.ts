@@ -1,4 +1,8 @@
-import { dictationSampleRate, maxRecordingSeconds, minRecordingMs } from "../../../shared/system/dictation.ts";
+import {
+  dictationSampleRate,
+  maxRecordingSeconds,
+  minRecordingMs,
+} from "../../../shared/system/dictation.ts";
 
 /** Returns why a recording of this many bytes can't be transcribed. */
 export function checkPcmDuration(byteLength: number): "invalid" | "too_short" | "too_long" | undefined {

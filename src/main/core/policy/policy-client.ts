@@ -1,4 +1,3 @@
-import { readOrCreateId } from "../stored-id.ts";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { Emitter, type Unsubscribe } from "../../../shared/emitter.ts";
@@ -13,6 +12,7 @@ import {
 import { loadStoredPolicy, mergeDevicePolicy } from "../../../shared/settings/policy-document.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
 import type { ConnectionStore } from "../store/connection.ts";
+import { readOrCreateId } from "../stored-id.ts";
 import { type DevicePolicy, devicePolicyPaths, readDevicePolicy } from "./device-policy.ts";
 
 export interface PolicyClientOptions {

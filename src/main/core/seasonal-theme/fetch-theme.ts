@@ -21,7 +21,9 @@ export async function fetchSeasonalTheme(gatewayUrl: string): Promise<SeasonalTh
 
 async function fetchRecord(baseUrl: string): Promise<SeasonalTheme | null> {
   try {
-    const response = await fetch(`${baseUrl}/api/v1/public/theme`, { signal: AbortSignal.timeout(timeoutMs) });
+    const response = await fetch(`${baseUrl}/api/v1/public/theme`, {
+      signal: AbortSignal.timeout(timeoutMs),
+    });
     const body: unknown = await response.json();
     return response.ok && isRecord(body) ? parseSeasonalTheme(body.theme) : null;
   } catch {

@@ -2,7 +2,14 @@ import { isRecord } from "../../../shared/is-record.ts";
 import type { SeasonalTheme } from "../../../shared/system/seasonal-theme.ts";
 import { supportedLocales } from "../../../shared/texts/locales.ts";
 
-const presets = ["newYear", "ramadanFeast", "sacrificeFeast", "childrensDay", "republicDay", "custom"] as const;
+const presets = [
+  "newYear",
+  "ramadanFeast",
+  "sacrificeFeast",
+  "childrensDay",
+  "republicDay",
+  "custom",
+] as const;
 const effects = ["none", "snow", "confetti"] as const;
 const maxIdLength = 64;
 const maxGreetingLength = 320;
@@ -31,7 +38,8 @@ export function parseSeasonalTheme(value: unknown): SeasonalTheme | null {
 
 const logoPath = /^\/api\/v1\/public\/theme\/logo\?[\w=&.-]{1,120}$/;
 
-const isDate = (value: unknown): value is string => typeof value === "string" && !Number.isNaN(Date.parse(value));
+const isDate = (value: unknown): value is string =>
+  typeof value === "string" && !Number.isNaN(Date.parse(value));
 
 const matching = (value: unknown, pattern: RegExp): string | null =>
   typeof value === "string" && pattern.test(value) ? value : null;

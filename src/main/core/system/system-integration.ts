@@ -15,8 +15,7 @@ export interface SystemIntegrationOptions {
   mainWindow(): DesktopWindow | undefined;
   /** Brings the main window forward, opens it if need be, and then a task in it. */
   showWindow(threadId?: string): void;
-  /** Absent while there is no quick chat; nothing then offers it. */
-  readonly toggleQuickWindow?: (() => void) | undefined;
+  toggleQuickWindow(): void;
   /** Asked with every change of a task, and so answered from memory. */
   runningThreads(): readonly RunningTask[];
   readonly broadcast: Broadcast;

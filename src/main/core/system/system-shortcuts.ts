@@ -37,7 +37,7 @@ export async function syncAccelerator({
 export interface SystemShortcutsOptions {
   readonly shortcuts: GlobalShortcuts;
   showWindow(): void;
-  readonly toggleQuickWindow?: (() => void) | undefined;
+  toggleQuickWindow(): void;
   /** Tells windows that the person's choice could not be had. */
   tellFailed(command: "shortcut-failed" | "quick-shortcut-failed"): void;
   log(line: string): void;
@@ -63,8 +63,7 @@ export class SystemShortcuts {
     const earlier = Promise.allSettled([this.latest]);
     const change = earlier.then(async () => {
       await this.change("global", globalShortcut, off);
-      const quick = this.options.toggleQuickWindow ? quickChatShortcut : off;
-      await this.change("quick", quick, globalShortcut);
+      await this.change("quick", quickChatShortcut, globalShortcut);
     });
     this.latest = change;
     await change;
@@ -81,7 +80,7 @@ export class SystemShortcuts {
       wanted,
       other,
       register: (accelerator) =>
-        shortcuts.register(accelerator, () => (which === "quick" ? toggleQuickWindow?.() : showWindow())),
+        shortcuts.register(accelerator, () => (which === "quick" ? toggleQuickWindow() : showWindow())),
       unregister: (accelerator) => shortcuts.unregister(accelerator),
     });
     this.active[which] = active;

@@ -13,7 +13,7 @@ export interface TaskTrayOptions {
   runningThreads(): readonly RunningTask[];
   /** The main window, with a task if there is one. */
   showWindow(threadId?: string): void;
-  readonly toggleQuickWindow?: (() => void) | undefined;
+  toggleQuickWindow(): void;
   log(line: string): void;
 }
 
@@ -70,7 +70,7 @@ export class TaskTray {
       .map(({ id, title }) => command(title.slice(0, maxTitleLength), () => showWindow(id)));
     return [
       command(translate("menu.tray.show"), () => showWindow()),
-      ...(toggleQuickWindow ? [command(translate("menu.tray.quickChat"), toggleQuickWindow)] : []),
+      command(translate("menu.tray.quickChat"), toggleQuickWindow),
       { kind: "separator" },
       heading(translate(tasks.length > 0 ? "menu.tray.runningTasks" : "menu.tray.noRunningTasks")),
       ...tasks,

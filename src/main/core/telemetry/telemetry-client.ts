@@ -1,7 +1,12 @@
 import { setTimeout as wait } from "node:timers/promises";
 import type { OperationName } from "../../../bridge/operations.ts";
 import type { Preferences } from "../../../shared/settings/preferences.ts";
-import { type AppFacts, featureForChannel, type TelemetryEvent, type TelemetryEvents } from "./telemetry-events.ts";
+import {
+  type AppFacts,
+  featureForChannel,
+  type TelemetryEvent,
+  type TelemetryEvents,
+} from "./telemetry-events.ts";
 
 const maxQueuedEvents = 200;
 const batchSize = 50;

@@ -8,8 +8,8 @@ export interface AppUpdaterOptions {
   readonly client: UpdateClient | undefined;
   onStatus(status: UpdateStatus): void;
   runningTasks(): number;
-  /** Begins the ordinary quit, which ends in `finishInstall`. */
-  quit(): void;
+  /** The ordinary quit, which ends in `finishInstall` unless the person cancels it to keep unsaved text. */
+  quit(): Promise<void>;
   /** Starts the application again once this process has ended. */
   relaunch(): void;
 }
@@ -53,7 +53,8 @@ export class AppUpdater {
   sync({ version, feedUrl }: UpdateOffer): void {
     const { client } = this.options;
     const { status } = this;
-    const isUnderWay = (status.phase === "downloading" || status.phase === "ready") && status.version === version;
+    const isUnderWay =
+      (status.phase === "downloading" || status.phase === "ready") && status.version === version;
     if (!client || !feedUrl || isUnderWay || this.pendingInstall || this.isQuitting) return;
     this.wanted?.abort();
     this.wanted = new AbortController();
@@ -66,9 +67,7 @@ export class AppUpdater {
     if (this.status.phase !== "ready") return "unavailable";
     const waitingFor = this.options.runningTasks();
     if (force || waitingFor === 0) {
-      this.stopWaiting();
-      this.pendingInstall = true;
-      this.options.quit();
+      void this.restart();
       return "restarting";
     }
     if (waitingFor !== this.status.waitingFor) this.setStatus({ ...this.status, waitingFor });
@@ -98,6 +97,15 @@ export class AppUpdater {
     this.isQuitting = true;
     this.stopWaiting();
     this.wanted?.abort();
+  }
+
+  private async restart(): Promise<void> {
+    this.stopWaiting();
+    this.pendingInstall = true;
+    await this.options.quit();
+    if (this.isQuitting) return;
+    this.pendingInstall = false;
+    this.cancelInstall();
   }
 
   private async download(client: UpdateClient, download: Omit<UpdateDownload, "onProgress">): Promise<void> {

@@ -20,7 +20,10 @@ export const isVersion = (text: string): boolean => /^\d+(\.\d+){0,3}([-+][A-Za-
 export function chooseUpdate(manifest: ReleaseManifest, question: UpdateQuestion): UpdateOffer | null {
   if (question.beta && isRecord(manifest.beta)) {
     const { withdrawnVersions } = manifest;
-    const offer = evaluateRelease({ ...manifest.beta, withdrawnVersions }, { ...question, bucket: undefined });
+    const offer = evaluateRelease(
+      { ...manifest.beta, withdrawnVersions },
+      { ...question, bucket: undefined },
+    );
     const stable = normalizeVersion(manifest.version);
     if (offer && !offer.rollback && (!isVersion(stable) || compareVersions(offer.version, stable) > 0)) {
       return { ...offer, beta: true };
@@ -37,7 +40,10 @@ function evaluateRelease(manifest: ReleaseManifest, question: UpdateQuestion): U
   const isRollback = withdrawn.has(runningVersion);
   const isDue = compareVersions(version, runningVersion) > 0 && isInRollout(manifest.rolloutPercent, bucket);
   if (!isRollback && !isDue) return null;
-  const installerUrls: Partial<Record<Platform, unknown>> = { darwin: manifest.macUrl, win32: manifest.windowsUrl };
+  const installerUrls: Partial<Record<Platform, unknown>> = {
+    darwin: manifest.macUrl,
+    win32: manifest.windowsUrl,
+  };
   return {
     version,
     downloadUrl: httpsUrl(installerUrls[platform]) ?? `${gatewayUrl.replace(/\/+$/, "")}/setup`,
@@ -48,7 +54,9 @@ function evaluateRelease(manifest: ReleaseManifest, question: UpdateQuestion): U
 }
 
 export function withdrawnVersionSet({ withdrawnVersions }: ReleaseManifest): ReadonlySet<string> {
-  return new Set(Array.isArray(withdrawnVersions) ? withdrawnVersions.map(normalizeVersion).filter(isVersion) : []);
+  return new Set(
+    Array.isArray(withdrawnVersions) ? withdrawnVersions.map(normalizeVersion).filter(isVersion) : [],
+  );
 }
 
 /** From 0 to 99. It differs by version, so that not always the same installations are first. */
@@ -58,7 +66,8 @@ export const rolloutBucket = (seed: string, version: string): number =>
 const isInRollout = (percent: unknown, bucket: number | undefined): boolean =>
   typeof percent !== "number" || bucket === undefined || bucket < percent;
 
-const normalizeVersion = (value: unknown): string => (typeof value === "string" ? value.trim().replace(/^v/, "") : "");
+const normalizeVersion = (value: unknown): string =>
+  typeof value === "string" ? value.trim().replace(/^v/, "") : "";
 
 const httpsUrl = (value: unknown): string | null =>
   typeof value === "string" && URL.canParse(value) && new URL(value).protocol === "https:" ? value : null;

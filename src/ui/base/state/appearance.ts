@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import type { Preferences } from "../../../shared/settings/preferences.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
@@ -52,6 +53,17 @@ export const accentPalette: Readonly<Record<AccentId, AccentEntry>> = {
 const darkSchemeQuery = "(prefers-color-scheme: dark)";
 
 export const isDarkScheme = (): boolean => matchMedia(darkSchemeQuery).matches;
+
+/** For the root of a window, which has no settings at first. */
+export function useAppearance(settings: Pick<Preferences, "accent" | "motion"> | undefined): void {
+  const { accent, motion } = settings ?? {};
+  useEffect(() => {
+    if (!accent || !motion) return;
+    const apply = () => applyAppearance({ accent, motion });
+    apply();
+    return onColorSchemeChange(apply);
+  }, [accent, motion]);
+}
 
 /** Carries the accent and the wish for less motion onto the page, for the colour scheme that it shows now. */
 export function applyAppearance(settings: Pick<Preferences, "accent" | "motion">): void {

@@ -18,6 +18,8 @@ import { usePreference } from "../../base/state/preferences.ts";
 import { approvalKeyArea } from "../approval-key.ts";
 import { AttachmentStrip } from "./attachment-strip.tsx";
 import styles from "./composer.module.css";
+import { insertDictation, sendDictation } from "./dictation/dictated-text.ts";
+import { DictationButton } from "./dictation/dictation-button.tsx";
 import {
   changeDraft,
   type DraftRequest,
@@ -87,6 +89,8 @@ export function Composer(props: ComposerProps) {
   const { t } = useLocale();
   const { text, items, sending } = useDraft(draftKey);
   const enterWhileRunning = usePreference("enterWhileRunning");
+  const voiceInput = usePreference("voiceInput");
+  const voiceSend = usePreference("voiceSend");
   const composer = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const chooser = useRef<HTMLInputElement>(null);
@@ -120,6 +124,14 @@ export function Composer(props: ComposerProps) {
     }
     if (isAccepted) attachments.clearNotice();
     if (!isElsewhere(composer.current)) field.current?.focus();
+  };
+
+  const insertSpoken = (spoken: string) => insertDictation(field, draftKey, spoken);
+  const sendSpoken = async (spoken: string) => {
+    const isAccepted = await sendDictation(draftKey, () =>
+      props.onSubmit(spoken, messageParts([], []), "send"),
+    );
+    if (!isAccepted) insertSpoken(spoken);
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -216,15 +228,18 @@ export function Composer(props: ComposerProps) {
         </div>
         <div className={styles.end}>
           {layout === "thread" && pickers}
+          {voiceInput && <DictationButton disabled={disabled} onText={insertSpoken} />}
           <RunActions
             running={running}
             hasText={text.trim() !== ""}
+            hasAttachments={items.length > 0}
             isSending={sending !== undefined}
             disabled={disabled}
             hasModel={props.modelId !== undefined}
             isComparing={isComparing}
             onSubmit={submit}
             onSubmitBackground={onSubmitBackground && (() => submit("send", true))}
+            onSpoken={voiceSend ? sendSpoken : undefined}
             onStop={props.onStop}
           />
         </div>

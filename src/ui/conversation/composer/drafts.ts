@@ -38,8 +38,7 @@ export function forgetDraft(key: string): void {
   if (drafts.delete(key)) notify();
 }
 
-export function startSending(key: string): void {
-  const { text, items } = readDraft(key);
+export function startSending(key: string, { text, items }: Message = readDraft(key)): void {
   changeDraft(key, { sending: { text, items } });
 }
 

@@ -3,18 +3,22 @@ import { Button } from "../../base/controls/button.tsx";
 import { ArrowUpIcon, StopIcon } from "../../base/controls/icons.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
+import { DictationButton } from "./dictation/dictation-button.tsx";
 import type { Delivery } from "./message.ts";
 import styles from "./run-actions.module.css";
 
 export interface RunActionsProps {
   readonly running: boolean;
   readonly hasText: boolean;
+  readonly hasAttachments: boolean;
   readonly isSending: boolean;
   readonly disabled: boolean;
   readonly hasModel: boolean;
   readonly isComparing: boolean;
   onSubmit(delivery: Delivery): void;
   readonly onSubmitBackground?: (() => void) | undefined;
+  /** With it, an empty composer offers to send by voice. */
+  readonly onSpoken?: ((text: string) => void) | undefined;
   onStop(): Promise<unknown>;
 }
 
@@ -76,15 +80,29 @@ function RunningActions({ hasText, isSending, disabled, onSubmit, onStop }: RunA
 
 function IdleActions({
   hasText,
+  hasAttachments,
   isSending,
   disabled,
   hasModel,
   isComparing,
   onSubmit,
   onSubmitBackground,
+  onSpoken,
 }: RunActionsProps) {
   const { t } = useLocale();
   const name = isSending ? "sending" : isComparing ? "startCompare" : "send";
+  const send = (
+    <button
+      type="button"
+      className={styles.send}
+      aria-label={t(`panel.composer.${name}`)}
+      title={t(isComparing ? "panel.composer.startCompareTitle" : "panel.composer.sendTitle")}
+      disabled={!hasText || isSending || disabled || !(hasModel || isComparing)}
+      onClick={() => onSubmit("send")}
+    >
+      {isSending ? <Spinner size={13} /> : <ArrowUpIcon size={16} />}
+    </button>
+  );
   return (
     <>
       {onSubmitBackground && hasText && !isComparing && (
@@ -98,16 +116,16 @@ function IdleActions({
           {t("panel.composer.background")}
         </Button>
       )}
-      <button
-        type="button"
-        className={styles.send}
-        aria-label={t(`panel.composer.${name}`)}
-        title={t(isComparing ? "panel.composer.startCompareTitle" : "panel.composer.sendTitle")}
-        disabled={!hasText || isSending || disabled || !(hasModel || isComparing)}
-        onClick={() => onSubmit("send")}
-      >
-        {isSending ? <Spinner size={13} /> : <ArrowUpIcon size={16} />}
-      </button>
+      {onSpoken ? (
+        <DictationButton
+          variant="voice"
+          disabled={disabled || !hasModel}
+          onText={onSpoken}
+          replacement={(hasText || hasAttachments || isSending || isComparing) && send}
+        />
+      ) : (
+        send
+      )}
     </>
   );
 }

@@ -14,6 +14,10 @@ export interface BannerProps {
   readonly label?: string;
   readonly icon?: ReactNode;
   readonly actions?: readonly BannerAction[];
+  /** In place of links, for what has weight or takes time. */
+  readonly buttons?: ReactNode;
+  /** A colour for a stronger lower edge. */
+  readonly accent?: string | null;
   readonly dismiss?: { readonly label: string; run(): void };
   readonly children: ReactNode;
 }
@@ -25,12 +29,19 @@ export function Banner({
   label,
   icon,
   actions = [],
+  buttons,
+  accent,
   dismiss,
   children,
 }: BannerProps) {
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: each of these roles can have a name
-    <div role={role} aria-label={label} className={joinClasses(styles.banner, styles[tone])}>
+    <div
+      role={role}
+      aria-label={label}
+      className={joinClasses(styles.banner, styles[tone])}
+      style={accent ? { borderBottom: `2px solid ${accent}` } : undefined}
+    >
       {icon}
       <div className={styles.text}>{children}</div>
       {actions.length > 0 && (
@@ -47,6 +58,7 @@ export function Banner({
           ))}
         </div>
       )}
+      {buttons}
       {dismiss && (
         <IconButton isSmall label={dismiss.label} onClick={dismiss.run}>
           <CloseIcon size={12} />

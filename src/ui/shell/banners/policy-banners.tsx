@@ -5,6 +5,7 @@ import { useLocale } from "../../base/state/locale.tsx";
 import { usePolicy } from "../../base/state/policy.ts";
 import { readStored, writeStored } from "../../base/state/stored-text.ts";
 import { Banner } from "./banner.tsx";
+import { UpdateBanner } from "./update-banner.tsx";
 
 const dismissedKey = "orvane.policy.dismissedAnnouncement";
 /** What the main process says of a policy file that nobody can read. */
@@ -18,6 +19,7 @@ export function PolicyBanners({ gatewayUrl }: { readonly gatewayUrl: string }) {
   return (
     <>
       {block && <BlockBanner block={block} gatewayUrl={gatewayUrl} />}
+      <UpdateBanner />
       {announcement && announcement.id !== dismissed && (
         <Banner
           tone={announcement.level === "warning" ? "warning" : "neutral"}

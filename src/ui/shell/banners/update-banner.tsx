@@ -16,7 +16,7 @@ const updateCheckIntervalMs = 6 * 3_600_000;
 export function UpdateBanner() {
   const { offer, status } = useUpdate();
   const { block } = usePolicy();
-  if (status.phase === "ready") return <ReadyBanner version={status.version} waitingFor={status.waitingFor} />;
+  if (status.phase === "ready") return <ReadyBanner status={status} />;
   // The organisation's own banner asks for the update then.
   return offer && block?.kind !== "update" ? <OfferBanner offer={offer} status={status} /> : null;
 }
@@ -52,7 +52,8 @@ function OfferBanner({ offer, status }: { readonly offer: UpdateOffer; readonly 
   if (version === dismissed) return null;
   const progress = status.phase !== "idle" && status.version === version ? status : undefined;
   const actions: BannerAction[] = [];
-  if (progress?.phase !== "downloading") actions.push({ label: t("wb.policy.download"), address: downloadUrl });
+  if (progress?.phase !== "downloading")
+    actions.push({ label: t("wb.policy.download"), address: downloadUrl });
   if (notesUrl) actions.push({ label: t("wb.update.notes"), address: notesUrl });
   return (
     <Banner
@@ -74,18 +75,17 @@ function OfferBanner({ offer, status }: { readonly offer: UpdateOffer; readonly 
   );
 }
 
-function ReadyBanner({ version, waitingFor }: { readonly version: string; readonly waitingFor?: number }) {
+function ReadyBanner({ status }: { readonly status: Extract<UpdateStatus, { phase: "ready" }> }) {
   const { t } = useLocale();
-  const [isInstalling, setIsInstalling] = useState(false);
+  const { version, waitingFor } = status;
+  // A restart that is put off or cancelled pushes a new status.
+  const [installedFrom, setInstalledFrom] = useState<UpdateStatus>();
+  const isInstalling = installedFrom === status;
   const isWaiting = waitingFor !== undefined;
   const install = async () => {
-    setIsInstalling(true);
-    let isRestarting = false;
-    try {
-      isRestarting = (await window.orvane.installUpdate(isWaiting)) === "restarting";
-    } finally {
-      setIsInstalling(isRestarting);
-    }
+    setInstalledFrom(status);
+    const answer = await window.orvane.installUpdate(isWaiting).catch(console.error);
+    if (answer !== "restarting") setInstalledFrom(undefined);
   };
   const restartLabel = t(isWaiting ? "wb.update.restartNow" : "wb.update.restart");
   return (
@@ -93,11 +93,22 @@ function ReadyBanner({ version, waitingFor }: { readonly version: string; readon
       icon={isWaiting ? <Spinner size={12} /> : <DownloadIcon size={14} />}
       buttons={
         <>
-          <Button isSmall look={isWaiting ? "plain" : "primary"} isBusy={isInstalling} disabled={isInstalling} onClick={install}>
+          <Button
+            isSmall
+            look={isWaiting ? "plain" : "primary"}
+            isBusy={isInstalling}
+            disabled={isInstalling}
+            onClick={install}
+          >
             {isInstalling ? t("wb.update.restarting") : restartLabel}
           </Button>
           {isWaiting && (
-            <Button isSmall look="quiet" disabled={isInstalling} onClick={() => void window.orvane.cancelUpdateInstall()}>
+            <Button
+              isSmall
+              look="quiet"
+              disabled={isInstalling}
+              onClick={() => void window.orvane.cancelUpdateInstall()}
+            >
               {t("wb.update.restartLater")}
             </Button>
           )}

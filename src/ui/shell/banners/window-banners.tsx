@@ -1,6 +1,8 @@
 import type { Preferences } from "../../../shared/settings/preferences.ts";
 import { BranchIcon, ShieldIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
+import { SeasonalBanner } from "../seasonal/seasonal-banner.tsx";
+import { SeasonalEffectLayer } from "../seasonal/seasonal-effect-layer.tsx";
 import { activeThread, isSessionVisible } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { isEditorTab } from "../workbench/tabs.ts";
@@ -20,6 +22,8 @@ export function WindowBanners() {
       <PermissionsSetup />
       <UsageDataQuestion />
       {gatewayUrl !== undefined && <PolicyBanners gatewayUrl={gatewayUrl} />}
+      <SeasonalBanner />
+      <SeasonalEffectLayer />
       <KeychainWait />
       <GatewayUnreachable />
       <ArchivedTask />

@@ -8,7 +8,8 @@ const selfExplanatoryFields = ["command", "path", "file_path", "paths", "url"];
 export function approvalDetail({ input, toolName }: Pick<ApprovalRequest, "input" | "toolName">): string {
   const [field, ...others] = isRecord(input) ? Object.entries(input) : [];
   if (isRecord(input) && !field) return "";
-  const values = field && others.length === 0 && selfExplanatoryFields.includes(field[0]) ? [field[1]].flat() : [];
+  const values =
+    field && others.length === 0 && selfExplanatoryFields.includes(field[0]) ? [field[1]].flat() : [];
   const isPlain = values.length > 0 && values.every((value) => typeof value === "string");
   return isPlain ? values.join(", ") : toolInputText(input, toolName);
 }

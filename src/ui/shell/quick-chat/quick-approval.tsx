@@ -19,7 +19,13 @@ import type { QuickChatOperations } from "./quick-chat-operations.ts";
 const shownCharacters = 240;
 const shownLines = 3;
 
-export function QuickApproval({ chat, request }: { readonly chat: QuickChatOperations; readonly request: ApprovalRequest }) {
+export function QuickApproval({
+  chat,
+  request,
+}: {
+  readonly chat: QuickChatOperations;
+  readonly request: ApprovalRequest;
+}) {
   const { t } = useLocale();
   const isAnswering = useStore(chat.store, (state) => state.answering);
   const root = useStore(chat.store, (state) => state.threadState?.summary.projectPath);
@@ -29,7 +35,10 @@ export function QuickApproval({ chat, request }: { readonly chat: QuickChatOpera
     if (event.detail <= 1) void chat.answer(approvalId, approved);
   };
   return (
-    <section aria-label={t("panel.thread.approvalGroupAria")} className={joinClasses(styles.approval, critical && styles.critical)}>
+    <section
+      aria-label={t("panel.thread.approvalGroupAria")}
+      className={joinClasses(styles.approval, critical && styles.critical)}
+    >
       <p role="alert" className={styles.heading}>
         {critical ? <TrashIcon size={14} /> : <ShieldIcon size={14} />}
         {critical

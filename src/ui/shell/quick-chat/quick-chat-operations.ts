@@ -80,7 +80,9 @@ export function createQuickChat(orvane: Orvane) {
     if (!settings?.hasKey) throw new Error(translate("wb.quickChat.saveConnectionFirst"));
     if (projectPath === undefined) {
       const hasProjects = settings.projects.length > 0;
-      throw new Error(translate(hasProjects ? "wb.quickChat.chooseProject" : "wb.quickChat.selectProjectFirst"));
+      throw new Error(
+        translate(hasProjects ? "wb.quickChat.chooseProject" : "wb.quickChat.selectProjectFirst"),
+      );
     }
     if (!modelId) throw new Error(modelsError || translate("wb.common.selectModel"));
     const message = {
@@ -97,12 +99,23 @@ export function createQuickChat(orvane: Orvane) {
 
     if (threadState) {
       const { id: threadId, modelId: taskModel } = threadState.summary;
-      const sent = await orvane.sendMessage({ ...message, threadId, ...(modelId !== taskModel && { modelId }) });
+      const sent = await orvane.sendMessage({
+        ...message,
+        threadId,
+        ...(modelId !== taskModel && { modelId }),
+      });
       if (!sent.ok) throw new Error(sent.error);
       return clearSent();
     }
     const { effort, defaultBudgetUsd: budgetUsd } = settings;
-    const started = await orvane.startThread({ ...message, projectPath, modelId, effort, budgetUsd, useWorktree: false });
+    const started = await orvane.startThread({
+      ...message,
+      projectPath,
+      modelId,
+      effort,
+      budgetUsd,
+      useWorktree: false,
+    });
     if (!started.ok) throw new Error(started.error);
     clearSent();
     writeStored(lastProjectKey, projectPath);
@@ -138,7 +151,9 @@ export function createQuickChat(orvane: Orvane) {
     async answer(approvalId: string, approved: boolean): Promise<void> {
       if (store.get().answering) return;
       store.set({ answering: true });
-      await orvane.respondApproval({ approvalId, approved }).then(() => removeApproval(approvalId), showError);
+      await orvane
+        .respondApproval({ approvalId, approved })
+        .then(() => removeApproval(approvalId), showError);
       store.set({ answering: false });
     },
 

@@ -66,14 +66,31 @@ function Header({ chat }: { readonly chat: QuickChatOperations }) {
         {t("wb.quickChat.title")}
       </h1>
       {threadId && (
-        <Button isSmall look="quiet" icon={<PlusIcon size={13} />} title={t("wb.quickChat.newTooltip")} onClick={chat.newConversation}>
+        <Button
+          isSmall
+          look="quiet"
+          icon={<PlusIcon size={13} />}
+          title={t("wb.quickChat.newTooltip")}
+          onClick={chat.newConversation}
+        >
           {t("wb.quickChat.newButton")}
         </Button>
       )}
-      <Button isSmall look="quiet" icon={<ExternalLinkIcon size={13} />} title={t("wb.quickChat.openMainTooltip")} onClick={() => chat.openInMain(threadId)}>
+      <Button
+        isSmall
+        look="quiet"
+        icon={<ExternalLinkIcon size={13} />}
+        title={t("wb.quickChat.openMainTooltip")}
+        onClick={() => chat.openInMain(threadId)}
+      >
         {t(threadId ? "wb.quickChat.openTaskInMain" : "wb.quickChat.mainWindow")}
       </Button>
-      <IconButton isSmall label={t("wb.quickChat.closeLabel")} hint={t("wb.common.closeEsc")} onClick={chat.hide}>
+      <IconButton
+        isSmall
+        label={t("wb.quickChat.closeLabel")}
+        hint={t("wb.common.closeEsc")}
+        onClick={chat.hide}
+      >
         <CloseIcon size={13} />
       </IconButton>
     </header>

@@ -55,10 +55,16 @@ export function pickQuickChatProject(
   paths: readonly string[],
   ...preferred: readonly (string | null | undefined)[]
 ): string | undefined {
-  return preferred.find((path) => path && paths.includes(path)) ?? (paths.length === 1 ? paths[0] : undefined);
+  return (
+    preferred.find((path) => path && paths.includes(path)) ?? (paths.length === 1 ? paths[0] : undefined)
+  );
 }
 
 /** Where the next message goes. A question changes nothing, so any project will do for it. */
 export function targetProject({ threadState, project, mode, settings }: QuickChatState): string | undefined {
-  return threadState?.summary.projectPath ?? project ?? (mode === "question" ? settings?.projects[0]?.path : undefined);
+  return (
+    threadState?.summary.projectPath ??
+    project ??
+    (mode === "question" ? settings?.projects[0]?.path : undefined)
+  );
 }

@@ -34,7 +34,11 @@ export function QuickComposer({ chat }: { readonly chat: QuickChatOperations }) 
       <Captures chat={chat} />
       <div className={styles.box}>
         {"captureScreenRegion" in window.orvane && (
-          <IconButton label={t("wb.quickChat.captureRegion")} disabled={isRunning || isFull} onClick={chat.capture}>
+          <IconButton
+            label={t("wb.quickChat.captureRegion")}
+            disabled={isRunning || isFull}
+            onClick={chat.capture}
+          >
             <CropIcon size={15} />
           </IconButton>
         )}
@@ -55,7 +59,13 @@ export function QuickComposer({ chat }: { readonly chat: QuickChatOperations }) 
           }}
         />
         {isRunning ? (
-          <button type="button" className={runStyles.stop} aria-label={t("wb.quickChat.stop")} title={t("wb.quickChat.stop")} onClick={chat.stop}>
+          <button
+            type="button"
+            className={runStyles.stop}
+            aria-label={t("wb.quickChat.stop")}
+            title={t("wb.quickChat.stop")}
+            onClick={chat.stop}
+          >
             <StopIcon size={14} />
           </button>
         ) : (
@@ -87,7 +97,11 @@ function ScreenPermission({ chat }: { readonly chat: QuickChatOperations }) {
       <Button isSmall onClick={chat.openScreenPermission}>
         {t("wb.quickChat.openPermission")}
       </Button>
-      <IconButton isSmall label={t("wb.common.close")} onClick={() => chat.store.set({ screenPermissionNeeded: false })}>
+      <IconButton
+        isSmall
+        label={t("wb.common.close")}
+        onClick={() => chat.store.set({ screenPermissionNeeded: false })}
+      >
         <CloseIcon size={12} />
       </IconButton>
     </div>
@@ -103,7 +117,12 @@ function Captures({ chat }: { readonly chat: QuickChatOperations }) {
       {images.map(({ id, name, dataUrl }) => (
         <div key={id} className={styles.capture}>
           <img src={dataUrl} alt={name} draggable={false} />
-          <IconButton isSmall label={t("wb.quickChat.removeImageLabel", { name })} hint={t("wb.quickChat.remove")} onClick={() => chat.removeImage(id)}>
+          <IconButton
+            isSmall
+            label={t("wb.quickChat.removeImageLabel", { name })}
+            hint={t("wb.quickChat.remove")}
+            onClick={() => chat.removeImage(id)}
+          >
             <CloseIcon size={11} />
           </IconButton>
         </div>

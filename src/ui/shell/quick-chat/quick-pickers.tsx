@@ -30,7 +30,9 @@ export function QuickPickers({ chat }: { readonly chat: QuickChatOperations }) {
           // A task stays in its project.
           disabled={hasTask}
           value={project ?? ""}
-          options={settings?.projects.map(({ path, name }) => ({ value: path, label: name, hint: path })) ?? []}
+          options={
+            settings?.projects.map(({ path, name }) => ({ value: path, label: name, hint: path })) ?? []
+          }
           onChange={(path) => store.set({ project: path, error: "" })}
         />
       )}

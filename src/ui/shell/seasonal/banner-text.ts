@@ -7,5 +7,7 @@ export function seasonalBannerText(
   { banner, preset }: Pick<SeasonalTheme, "banner" | "preset">,
   locale: LocaleCode,
 ): string | null {
-  return banner[locale] || (preset === "custom" ? banner.en : translate(`wb.seasonal.presets.${preset}`)) || null;
+  return (
+    banner[locale] || (preset === "custom" ? banner.en : translate(`wb.seasonal.presets.${preset}`)) || null
+  );
 }

@@ -26,7 +26,10 @@ const looks = {
 const areaPerParticle = 30_000;
 
 export function scatterParticles(field: Field): Particle[] {
-  const count = Math.min(looks[field.effect].maxCount, Math.round((field.width * field.height) / areaPerParticle));
+  const count = Math.min(
+    looks[field.effect].maxCount,
+    Math.round((field.width * field.height) / areaPerParticle),
+  );
   return Array.from({ length: count }, () => createParticle(field, Math.random() * field.height));
 }
 

@@ -17,7 +17,9 @@ export function SeasonalBanner() {
     <Banner
       label={t("wb.seasonal.label")}
       accent={theme.accent}
-      actions={theme.bannerUrl ? [{ label: t("wb.seasonal.learnMore"), address: theme.bannerUrl }] : undefined}
+      actions={
+        theme.bannerUrl ? [{ label: t("wb.seasonal.learnMore"), address: theme.bannerUrl }] : undefined
+      }
       dismiss={{
         label: t("wb.seasonal.dismiss"),
         run() {

@@ -5,7 +5,13 @@ import styles from "./seasonal-effect.module.css";
 const confettiColours = ["#f59e0b", "#10b981", "#3b82f6", "#ec4899", "#a855f7"];
 const frameMs = 40;
 
-export function SeasonalEffect({ effect, accent }: { readonly effect: Effect; readonly accent: string | null }) {
+export function SeasonalEffect({
+  effect,
+  accent,
+}: {
+  readonly effect: Effect;
+  readonly accent: string | null;
+}) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => {
     const context = canvas.current?.getContext("2d");
@@ -54,7 +60,11 @@ function animate(context: CanvasRenderingContext2D, effect: Effect, colours: rea
   };
 }
 
-function draw(context: CanvasRenderingContext2D, effect: Effect, { x, y, size, phase, colour }: Particle): void {
+function draw(
+  context: CanvasRenderingContext2D,
+  effect: Effect,
+  { x, y, size, phase, colour }: Particle,
+): void {
   context.save();
   context.translate(x, y);
   context.fillStyle = colour;

@@ -7,6 +7,7 @@ import { ErrorBoundary } from "../../base/controls/error-boundary.tsx";
 import { ChatIcon, GearIcon, PlusIcon } from "../../base/controls/icons.tsx";
 import { Dot } from "../../base/controls/marks.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
+import { useSeasonalLogo } from "../../base/state/seasonal-theme.ts";
 import type { SideView } from "../../panels/panel.ts";
 import { AccountMenu } from "../account/account-menu.tsx";
 import { isConnected } from "../workbench/derived.ts";
@@ -24,13 +25,14 @@ export function Sidebar({ hideButton }: { readonly hideButton: ReactNode }) {
   const sideView = useWorkbenchState((state) => state.sideView);
   const views = [tasksView, ...panels.flatMap((panel) => panel.sideView ?? [])];
   const selected = views.find(({ id }) => id === sideView) ?? tasksView;
+  const hasSeasonalLogo = useSeasonalLogo() !== undefined;
   const hasSettings = useWorkbenchState((state) => state.settings !== undefined);
   return (
     <nav className={styles.sidebar} aria-label={t("wb.sidebar.navLabel")}>
       <div className={styles.strip}>{hideButton}</div>
       <div className={styles.brand}>
         <BrandMark />
-        {t("app.name")}
+        {!hasSeasonalLogo && t("app.name")}
       </div>
       <SideTabs views={views} selected={selected} />
       <div className={styles.view}>

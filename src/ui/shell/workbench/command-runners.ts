@@ -13,7 +13,7 @@ import type { ThreadCommands } from "./thread-commands.ts";
 /* What the window's own commands do, by subject. Panels bring their own. */
 
 export const generalRunners = (
-  { store }: WorkbenchContext,
+  { store, orvane }: WorkbenchContext,
   openSettings: (section?: string) => void,
 ): CommandRunners => ({
   "command-palette": { run: () => store.set(({ palette }) => ({ palette: !palette, quickOpen: false })) },
@@ -21,6 +21,7 @@ export const generalRunners = (
     isAvailable: (state) => workingFolder(state) !== undefined,
     run: () => store.set({ palette: false, quickOpen: true }),
   },
+  "quick-chat": { run: () => orvane.toggleQuickWindow() },
   "open-settings": { run: () => openSettings() },
   "open-mcp-settings": { run: () => openSettings("mcp") },
   "open-skills-settings": { run: () => openSettings("skills") },

@@ -9,6 +9,7 @@ import type { PanelHost } from "../../panels/panel.ts";
 import { detailTabsOf } from "../panels/detail-tabs.ts";
 import { createHostState } from "../panels/host-state.ts";
 import { createPanels } from "../panels/panel-table.ts";
+import { checkUpdates } from "./check-updates.ts";
 import { generalRunners, tabRunners, taskRunners, viewRunners } from "./command-runners.ts";
 import {
   buildCommands,
@@ -132,6 +133,7 @@ export function createWorkbench(orvane: Orvane, parts: Pick<WorkbenchContext, "d
       if (!store.get().settings?.hasKey) openSettings();
       else store.set({ signOutQuestion: true });
     },
+    "check-updates": () => void checkUpdates(context),
     "show-shortcuts": () => openSettings("shortcuts"),
     "shortcut-failed": () => toast("warn", translate("wb.app.globalShortcutFailed")),
     "quick-shortcut-failed": () => toast("warn", translate("wb.app.quickShortcutFailed")),

@@ -4,12 +4,17 @@ import { typeInto } from "../type-into.ts";
 import { insertAtCaret } from "./insert-at-caret.ts";
 
 /** Puts a dictated text at the caret, where undo can take it back. */
-export function insertDictation(field: RefObject<HTMLTextAreaElement | null>, draftKey: string, spoken: string): void {
+export function insertDictation(
+  field: RefObject<HTMLTextAreaElement | null>,
+  draftKey: string,
+  spoken: string,
+): void {
   const element = field.current;
   const { text: before } = readDraft(draftKey);
   const { selectionStart = before.length, selectionEnd = before.length } = element ?? {};
   const { text, padded, caret } = insertAtCaret(before, selectionStart, selectionEnd, spoken);
-  if (element && typeInto(element, selectionStart, selectionEnd, padded)) element.setSelectionRange(caret, caret);
+  if (element && typeInto(element, selectionStart, selectionEnd, padded))
+    element.setSelectionRange(caret, caret);
   else changeDraft(draftKey, { text });
 }
 

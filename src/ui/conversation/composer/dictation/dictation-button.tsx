@@ -1,4 +1,12 @@
-import { type CSSProperties, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type CSSProperties,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { translate } from "../../../../shared/texts/translate.ts";
 import { MicIcon, StopIcon, WaveformIcon } from "../../../base/controls/icons.tsx";
 import { lazyView } from "../../../base/controls/lazy-view.tsx";
@@ -6,8 +14,8 @@ import { Spinner } from "../../../base/controls/spinner.tsx";
 import { joinClasses } from "../../../base/join-classes.ts";
 import { useLocale } from "../../../base/state/locale.tsx";
 import { useStore } from "../../../base/state/store.ts";
-import { createDictation, type Dictation, type DictationState } from "./dictation.ts";
 import styles from "./dictation.module.css";
+import { createDictation, type Dictation, type DictationState } from "./dictation.ts";
 import { DictationPopup } from "./dictation-popup.tsx";
 
 const DownloadConsent = lazyView(async () => (await import("./download-consent.tsx")).DownloadConsent);
@@ -93,7 +101,11 @@ function useDictation(onText: (text: string) => void): Dictation {
 }
 
 /** Runs the meter, and closes the microphone on Escape and when the button can no longer be seen or pressed. */
-function useWhileRecording(dictation: Dictation, button: RefObject<HTMLButtonElement | null>, isRecording: boolean): void {
+function useWhileRecording(
+  dictation: Dictation,
+  button: RefObject<HTMLButtonElement | null>,
+  isRecording: boolean,
+): void {
   useEffect(() => {
     if (!isRecording) return undefined;
     const meter = setInterval(() => {

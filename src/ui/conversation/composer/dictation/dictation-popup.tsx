@@ -3,12 +3,18 @@ import { detectPlatform } from "../../../../shared/system/platform.ts";
 import { Button, IconButton } from "../../../base/controls/button.tsx";
 import { CloseIcon } from "../../../base/controls/icons.tsx";
 import { useLocale } from "../../../base/state/locale.tsx";
-import type { DictationMessage } from "./dictation.ts";
 import styles from "./dictation.module.css";
+import type { DictationMessage } from "./dictation.ts";
 
 const shownMs = 7_000;
 
-export function DictationPopup({ message, onClose }: { readonly message: DictationMessage; onClose(): void }) {
+export function DictationPopup({
+  message,
+  onClose,
+}: {
+  readonly message: DictationMessage;
+  onClose(): void;
+}) {
   const { t } = useLocale();
   const needsAction = message === "micDenied";
   useEffect(() => {

@@ -58,7 +58,8 @@ async function openMicrophone(): Promise<MediaStream> {
     const audio = { channelCount: 1, echoCancellation: true, noiseSuppression: true };
     return await navigator.mediaDevices.getUserMedia({ audio });
   } catch (cause) {
-    const isMissing = cause instanceof DOMException && ["NotFoundError", "OverconstrainedError"].includes(cause.name);
+    const isMissing =
+      cause instanceof DOMException && ["NotFoundError", "OverconstrainedError"].includes(cause.name);
     throw new Error(isMissing ? "no_microphone" : "mic_denied", { cause });
   }
 }
