@@ -1,7 +1,7 @@
-import { nativePackages } from "./tools/native-packages.ts";
 import { join } from "node:path";
 import { defineConfig } from "vite";
 import { editorPlugin } from "./tools/editor-plugin.ts";
+import { nativePackages } from "./tools/native-packages.ts";
 
 const root = import.meta.dirname;
 const build = process.env.TAVRINO_BUILD ?? join(root, "build/by-hand");

@@ -35,7 +35,12 @@ export function claimBuild(/** @type {string} */ name) {
 export function nameOfSources(/** @type {BuildMode} */ mode) {
   const entries = readdirSync(join(root, "src"), { recursive: true, withFileTypes: true });
   const sources = entries.filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name));
-  const others = ["package-lock.json", "vite.config.ts", "tools/native-packages.ts", "tools/editor-plugin.ts"];
+  const others = [
+    "package-lock.json",
+    "vite.config.ts",
+    "tools/native-packages.ts",
+    "tools/editor-plugin.ts",
+  ];
   const files = [
     ...others.map((path) => join(root, path)),
     ...sources.map((entry) => join(entry.parentPath, entry.name)).sort(),

@@ -29,7 +29,9 @@ const toStart = [
   { oneOf: ["rg"], packages: ["ripgrep"] },
   // The speech engine links to it.
   {
-    oneOf: ["x86_64-linux-gnu/", "aarch64-linux-gnu/", "../lib64/", ""].map((folder) => `/usr/lib/${folder}libgomp.so.1`),
+    oneOf: ["x86_64-linux-gnu/", "aarch64-linux-gnu/", "../lib64/", ""].map(
+      (folder) => `/usr/lib/${folder}libgomp.so.1`,
+    ),
     packages: ["libgomp1"],
   },
 ];

@@ -1,0 +1,6 @@
+/** Packages with machine code of their own stay in node_modules; everything else is bundled. */
+export const nativePackages = [
+  "@lydell/node-pty",
+  `@fugood/node-whisper-${process.platform}-${process.arch}`,
+  "sharp",
+];

@@ -1,0 +1,54 @@
+import { createPublicKey } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { join, resolve } from "node:path";
+import { parseArgs } from "node:util";
+import repository from "../package.json" with { type: "json" };
+import { isVersion } from "../src/main/core/updates/choose-update.ts";
+import { BuildFailure } from "./find-build.mjs";
+import { createArchive, writeFeed } from "./package/archive.ts";
+
+/**
+ * Packs the application for this system: npm run package [-- OPTIONS]
+ *
+ *   --out DIR           where the archive goes; "build/package" by default
+ *   --version VERSION   in place of the one in package.json
+ *   --gateway URL       the gateway that a new installation connects to
+ *   --signing-key FILE  an Ed25519 private key as PEM. The build then accepts updates that are signed with it,
+ *                       and DIR becomes an update feed.
+ *   --store             for a store, which delivers the updates itself
+ */
+export async function run(args: readonly string[]): Promise<void> {
+  const { values } = parseArgs({
+    args: [...args],
+    options: {
+      out: { type: "string", default: join(import.meta.dirname, "../build/package") },
+      version: { type: "string", default: repository.version },
+      gateway: { type: "string" },
+      "signing-key": { type: "string" },
+      store: { type: "boolean" },
+    },
+  });
+  const { version, gateway, "signing-key": keyFile } = values;
+  if (!isVersion(version))
+    throw new BuildFailure(`"${version}" is no version, such as 1.2.0 or 1.2.0-beta.1.`);
+  if (gateway && !URL.canParse(gateway)) throw new BuildFailure(`"${gateway}" is no address.`);
+  const privateKey = keyFile && (await readFile(keyFile, "utf8"));
+
+  const archive = await createArchive(resolve(values.out), {
+    version,
+    gatewayUrl: gateway?.replace(/\/+$/, ""),
+    updatePublicKey: privateKey && publicKeyOf(privateKey),
+    isStoreBuild: values.store,
+  });
+  if (privateKey) await writeFeed(archive, version, privateKey);
+  else console.error("Without --signing-key this build shows new versions, but installs none.");
+  console.log(archive);
+}
+
+function publicKeyOf(privateKey: string): string {
+  const key = createPublicKey(privateKey);
+  if (key.asymmetricKeyType !== "ed25519") {
+    throw new BuildFailure("The signing key must be an Ed25519 key: openssl genpkey -algorithm ed25519");
+  }
+  return key.export({ type: "spki", format: "pem" }).toString();
+}
