@@ -20,7 +20,9 @@ const ownWindowsOnScreen = async ({ displayName }: Application) =>
     .split("\n")
     .filter(Boolean);
 
-function showButtons({ bus, displayName }: Application) {
+/** Opens a window whose button "yes" is magenta. The program's exit code tells which button was pressed. */
+async function showButtons({ bus, displayName }: Application) {
+  const { env, run } = x11Programs(displayName);
   const args = [
     "-geometry",
     "+1200+800",
@@ -30,8 +32,15 @@ function showButtons({ bus, displayName }: Application) {
     "*yes.background: #ff00ff",
     "Go on?",
   ];
-  return bus.start("xmessage", args, { env: x11Programs(displayName).env });
+  const exit = once(bus.start("xmessage", args, { env }), "exit");
+  const colours = () =>
+    run("import", "-silent", "-window", "root", "-crop", "200x150+1200+800", "-depth", 8, "txt:-");
+  await waitFor("the magenta button", async () => (await colours()).includes("#FF00FF"));
+  return { exit };
 }
+
+const runningThreads = async ({ page }: Application) =>
+  (await page.evaluate(() => window.orvane.listThreads())).filter(({ stats }) => stats?.runningSince);
 
 /** What a picture shows: its size, the middle of its magenta pixels, and how much of it is not black. */
 async function look(dataUrl: string) {
@@ -62,17 +71,8 @@ test("an agent sees the screen without our windows, and presses a button by its 
   const { page } = application;
   await page.evaluate(() => window.orvane.setPreferences({ mode: "ask" }));
   await page.reload();
-  const pressed = once(showButtons(application), "exit");
-  await x11Programs(application.displayName).run(
-    "xdotool",
-    "search",
-    "--sync",
-    "--onlyvisible",
-    "--class",
-    "xmessage",
-  );
+  const buttons = await showButtons(application);
   const click = { action: "click", x: 0, y: 0, screenshot: false };
-  // The model answers only when it has seen the picture.
   const hasSeen = gateway.nextRequest().then(() => gateway.nextRequest());
   gateway.answer(call("computer_screenshot"), { text: "I see a question." });
   await startTask(page, "Look at my screen");
@@ -96,7 +96,7 @@ test("an agent sees the screen without our windows, and presses a button by its 
   await allow.waitFor();
   await expect.poll(() => ownWindowsOnScreen(application)).toHaveLength(1);
   await allow.click();
-  expect(await pressed).toEqual([4, null]);
+  expect(await buttons.exit).toEqual([4, null]);
   await page.getByText("Answered.").waitFor();
   await expect.poll(() => ownWindowsOnScreen(application)).toHaveLength(1);
   const thumbs = await page.evaluate(async () => {
@@ -140,6 +140,7 @@ test("an agent opens an editor, types and saves, and is stopped from the tray", 
   await run("xdotool", "search", "--sync", "--onlyvisible", "--name", "note.txt", "windowactivate", "--sync");
   const editorId = Number(await run("xdotool", "getactivewindow", "getwindowpid"));
   onTestFinished(() => void process.kill(editorId, "SIGKILL"));
+  await expect.poll(() => runningThreads(application)).toEqual([]);
 
   gateway.answer(
     act("type", { text: "plain keys, " }),
@@ -160,9 +161,7 @@ test("an agent opens an editor, types and saves, and is stopped from the tray", 
   await (await computerMenu())?.find(({ label }) => label === "Stop")?.click();
   await expect.poll(computerMenu).toBeUndefined();
   await expect.poll(() => ownWindowsOnScreen(application)).toHaveLength(1);
-  expect(
-    (await page.evaluate(() => window.orvane.listThreads())).filter(({ stats }) => stats?.runningSince),
-  ).toEqual([]);
+  expect(await runningThreads(application)).toEqual([]);
   expect(gateway.chats).toHaveLength(requests);
 });
 
@@ -172,8 +171,7 @@ test("a region of the screen goes into the message, and Escape cancels", async (
   await page.getByRole("button", { name: "New task", exact: true }).first().click();
   await page.getByRole("button", { name: /^Add/ }).last().click();
   await page.getByText("Capture screen region").click();
-  showButtons(application);
-  await run("xdotool", "search", "--sync", "--onlyvisible", "--class", "xmessage", "sleep", 0.3);
+  await showButtons(application);
 
   const picture = page.locator('img[src^="data:image/png"]');
   // Nothing outside tells when the selection has taken the pointer. Before that, a drag there does nothing.

@@ -36,7 +36,7 @@ export interface EngineParts {
   /** The built-in browser, as agents use it. */
   readonly browser?: BrowserSteps;
   /** The screen and other programs, as agents use them. */
-  readonly computer?: ComputerSteps;
+  readonly computer: ComputerSteps;
   /** What the engine asks of a project's folder. */
   readonly project: ProjectAccess;
   /** Where a tool comes from; nothing for one that no MCP server brings. */

@@ -22,7 +22,7 @@ export interface BenchRun {
   readonly error?: string;
 }
 
-const patternTimeoutMs = 2_000;
+const patternTimeoutMs = 5_000;
 
 type Items = Pick<ThreadState, "items">;
 const itemsOfLastRun = ({ items }: Items) =>

@@ -164,7 +164,7 @@ test("a script reaches no network, no file and no other run", async () => {
 
 test("an endless loop costs only its own run", async () => {
   const stop = new AbortController();
-  let release = () => {};
+  let release: (() => void) | undefined;
   const patient = run(
     "return apps()",
     () => new Promise((resolve) => (release = () => resolve("still here"))),
@@ -175,7 +175,7 @@ test("an endless loop costs only its own run", async () => {
   };
   const code = "for (let line = 0; line < 250; line++) log(line); await apps(); for (;;) log('more')";
   const endless = run(code, noteSignal, { signal: stop.signal });
-  await expect.poll(() => callSignal).toBeDefined();
+  await expect.poll(() => callSignal && release).toBeDefined();
   expect(await run("for (;;);", notes, { timeoutMs: 600 })).toMatchObject({
     error: "the script ran longer than 1 s and was stopped",
   });
@@ -186,7 +186,7 @@ test("an endless loop costs only its own run", async () => {
     200,
     true,
   ]);
-  release();
+  release?.();
   expect(await patient).toMatchObject({ value: "still here" });
   const { pipe } = await shell.shell.runningBrowser();
   const workers = async () =>

@@ -111,7 +111,7 @@ export class PersonRequests {
     if (thread && call.toolName === handOverTool) browser?.endHandOver(thread);
     thread?.changeItem("tool", call.toolCallId, { status: approved ? "running" : "denied" });
     if (approved && by === "user" && call.toolName === "computer_action") {
-      computer?.stepApproved(call.toolCallId);
+      computer.stepApproved(call.toolCallId);
     }
     const isAgreed = by === "user" || thread?.mode === "full";
     if (approved && isAgreed && run && call.toolName === planTool) run.isPlanApproved = true;

@@ -53,6 +53,6 @@ export function reportEnd(context: EngineContext, thread: LiveThread, run: Run, 
     ...closeRun(state, run.itemId, now),
     summary: { stats: endRunStats(state, now) },
   });
-  context.computer?.runEnded(thread);
+  context.computer.runEnded(thread);
   context.onRunEnd(outcome);
 }

@@ -80,7 +80,7 @@ function showToolCall(context: EngineContext, thread: LiveThread, { growing }: R
   const { toolCallId, toolName, input } = event;
   // The plan itself is what the person sees of it.
   if (toolName === updatePlanToolName) return;
-  context.computer?.stepBegan(thread, { toolCallId, toolName, input });
+  context.computer.stepBegan(thread, { toolCallId, toolName, input });
   thread.add({ kind: "tool", id: toolCallId, toolName, input, status: "running" });
 }
 
@@ -98,7 +98,7 @@ export function endToolCall(
     output: toolOutputText(output),
     error,
     durationMs,
-    thumb: computer?.stepEnded(thread, toolCallId, hasFailed),
+    thumb: computer.stepEnded(thread, toolCallId, hasFailed),
   });
 }
 

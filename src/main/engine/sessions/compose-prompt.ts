@@ -86,7 +86,7 @@ function introduce({ settings, browser, computer }: EngineContext): readonly str
     agentRules,
     ...(resultLinkHint ? [resultLinkPrompt] : []),
     ...(browser?.introduction() ?? []),
-    ...(computer?.introduction() ?? []),
+    ...computer.introduction(),
     ...(own ? [`${ownInstructionsHead}\n${own}`] : []),
     ...(organisation ? [`${organisationRulesHead}\n${organisation}`] : []),
   ];

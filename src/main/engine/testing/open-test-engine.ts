@@ -74,6 +74,13 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
       findAllowanceProblem: async () => null,
       onRunEnd: (outcome) => outcomes.push(outcome),
       toolSources: [],
+      computer: {
+        introduction: () => [],
+        stepBegan() {},
+        stepEnded: () => undefined,
+        runEnded() {},
+        stepApproved() {},
+      },
       instructions: createInstructions({ settings, library, confirmRepoRules }),
       ...options,
     },
