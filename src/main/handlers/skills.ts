@@ -1,6 +1,6 @@
 import type { Handlers } from "../../bridge/operations.ts";
 import { translate } from "../../shared/texts/translate.ts";
-import { openFolder } from "../engine/instructions/instruction-files.ts";
+import { listFolder } from "../engine/instructions/folder-scans.ts";
 import { claudeSkillsFolder } from "../engine/instructions/instruction-folders.ts";
 import { createExampleSkill } from "../engine/instructions/write-instructions.ts";
 import {
@@ -14,7 +14,7 @@ import {
 export function skillHandlers(services: InstructionServices): Handlers<"skills"> {
   const { settings, library, desktop } = services;
   const claudeDir = claudeSkillsFolder(library.home);
-  const hasClaudeDir = async () => (await openFolder(claudeDir)) !== undefined;
+  const hasClaudeDir = async () => (await listFolder(claudeDir)) !== undefined;
   return {
     async skillsList(givenPath) {
       const projectPath = addedProjectPath(settings, givenPath);

@@ -20,6 +20,7 @@ export function mergeWithLegacy<Entry>(
   legacy: readonly Entry[],
   identify: (entry: Entry) => string,
 ): readonly Entry[] {
+  if (legacy.length === 0) return primary;
   const known = new Set(primary.map(identify));
   return [...primary, ...legacy.filter((entry) => !known.has(identify(entry)))];
 }

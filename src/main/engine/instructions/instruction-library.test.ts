@@ -107,8 +107,11 @@ test("rules are listed in order, and one that can't be used has its warning", as
   }
 });
 
-test("a changed file is read again, also with its old size and modification time", async () => {
-  const { library, home } = await openLibrary({ ".tavrino/rules/a.md": "one" });
+test("a new file is noticed, and so is a change that keeps size and modification time", async () => {
+  const { library, home } = await openLibrary({
+    ".tavrino/rules/a.md": "one",
+    ".tavrino/skills/late/notes": "",
+  });
   const path = join(home, ".tavrino/rules/a.md");
   await utimes(path, 1, 1);
   vi.setSystemTime(Date.now() + 60_000);
@@ -120,6 +123,12 @@ test("a changed file is read again, also with its old size and modification time
     await utimes(path, 1, 1);
   } while ((await stat(path)).ctimeMs === ctimeMs);
   expect(await library.rules()).toMatchObject([{ body: "two" }]);
+  await writeFile(join(home, ".tavrino/rules/b.md"), "new");
+  expect(await library.rules()).toMatchObject([{ body: "two" }, { body: "new" }]);
+
+  expect(enabledSkills(await library.skills())).toEqual([]);
+  await writeFile(join(home, ".tavrino/skills/late/SKILL.md"), "new");
+  expect(enabledSkills(await library.skills())).toHaveLength(1);
 });
 
 test("new files replace none, and two updates at once both count", async () => {

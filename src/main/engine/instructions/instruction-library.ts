@@ -1,8 +1,10 @@
 import { isAbsolute } from "node:path";
+import { createQueue } from "../../../shared/queue.ts";
 import type { RuleInfo, RuleUpdate } from "../../../shared/settings/rules.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
-import { createRuleFiles, listRules } from "./list-rules.ts";
-import { createSkillFiles, type FoundSkill, listSkills } from "./list-skills.ts";
+import { FolderScans } from "./folder-scans.ts";
+import { listRules } from "./list-rules.ts";
+import { type FoundSkill, listSkills } from "./list-skills.ts";
 import { updateRuleFile } from "./write-instructions.ts";
 
 type LibrarySettings = Pick<SettingsStore, "prefs" | "getProject">;
@@ -11,9 +13,9 @@ type LibrarySettings = Pick<SettingsStore, "prefs" | "getProject">;
 export class InstructionLibrary {
   readonly home: string;
   private readonly settings: LibrarySettings;
-  private readonly skillFiles = createSkillFiles();
-  private readonly ruleFiles = createRuleFiles();
-  private lastUpdate: Promise<unknown> = Promise.resolve();
+  private readonly skillScans = new FolderScans<FoundSkill>();
+  private readonly ruleScans = new FolderScans<RuleInfo>();
+  private readonly enqueueUpdate = createQueue();
 
   constructor(settings: LibrarySettings, home: string) {
     this.settings = settings;
@@ -28,7 +30,7 @@ export class InstructionLibrary {
 
   skills(projectPath?: string): Promise<readonly FoundSkill[]> {
     const { disabledSkills, readClaudeSkills } = this.settings.prefs();
-    return listSkills(this.skillFiles, {
+    return listSkills(this.skillScans, {
       home: this.home,
       projectPath: this.localFolderOf(projectPath),
       disabledSkills,
@@ -45,19 +47,17 @@ export class InstructionLibrary {
           instructions: this.settings.getProject(projectPath)?.instructions,
         }
       : undefined;
-    return listRules(this.ruleFiles, { home: this.home, project, disabledRules, readCursorRules });
+    return listRules(this.ruleScans, { home: this.home, project, disabledRules, readCursorRules });
   }
 
   /** Updates run one after another: leaving a field and choosing a mode can change one file in one click. */
   updateRule(update: RuleUpdate): Promise<string> {
-    const updating = this.lastUpdate.then(async () => {
+    return this.enqueueUpdate(async () => {
       const rules = await this.rules(update.projectPath);
       return updateRuleFile(
         rules.find(({ key }) => key === update.key),
         update,
       );
     });
-    this.lastUpdate = Promise.allSettled([updating]);
-    return updating;
   }
 }

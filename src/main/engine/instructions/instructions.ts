@@ -47,7 +47,7 @@ export function createInstructions({
             source: `${translate("core.permissions.ruleSource")}: ${name}`,
             text: body,
           })),
-        skills: enabledSkills(skills).map(({ info, guardText }) => ({
+        skills: enabledSkills(skills).map(({ info, guardText = "" }) => ({
           source: `${translate("core.permissions.skillSource")}: ${info.name}`,
           text: guardText,
         })),

@@ -2,15 +2,9 @@ import type { Dirent } from "node:fs";
 import { extname, join } from "node:path";
 import type { RuleInfo, RuleScope } from "../../../shared/settings/rules.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import {
-  type FileResult,
-  type Folder,
-  findLinkProblem,
-  InstructionFiles,
-  openFolder,
-} from "./instruction-files.ts";
+import type { FolderReader, FolderScans } from "./folder-scans.ts";
 import { cursorRulesFolder, legacyFolder, mergeWithLegacy, ownFolder } from "./instruction-folders.ts";
-import { type ParsedRule, parseRuleFile, ruleSlug } from "./rule-file.ts";
+import { parseRuleFile, ruleSlug } from "./rule-file.ts";
 
 const maxRuleBytes = 256_000;
 
@@ -27,25 +21,32 @@ export interface RuleQuery {
   readonly readCursorRules: boolean;
 }
 
-type RuleFiles = InstructionFiles<ParsedRule>;
-type ScannedRule = Omit<RuleInfo, "enabled">;
-
-export const createRuleFiles = (): RuleFiles => new InstructionFiles(maxRuleBytes);
-
 /** The project's typed instructions, its rules, the global rules, and Cursor's rules of the project. */
-export async function listRules(files: RuleFiles, query: RuleQuery): Promise<readonly RuleInfo[]> {
+export async function listRules(
+  scans: FolderScans<RuleInfo>,
+  query: RuleQuery,
+): Promise<readonly RuleInfo[]> {
   const { home, project, readCursorRules } = query;
   const root = project?.isLocal ? project.path : undefined;
+  const scan = (path: string, scope: RuleScope) =>
+    scans.scan(path, scope, (entry, folder) =>
+      scanEntry(folder, entry, scope, scope === "global" ? undefined : root),
+    );
+  const scanWithLegacy = async (base: string, scope: RuleScope) => {
+    const [own, legacy] = await Promise.all([
+      scan(ownFolder(base, "rules"), scope),
+      scan(legacyFolder(base, "rules"), scope),
+    ]);
+    return mergeWithLegacy(own, legacy, ({ key }) => key);
+  };
   const scanned = await Promise.all([
     instructionsRule(project),
-    root ? scanWithLegacy(files, root, "project", root) : [],
-    scanWithLegacy(files, home, "global"),
-    root && readCursorRules ? scanRuleFolder(files, cursorRulesFolder(root), "cursor", root) : [],
+    root ? scanWithLegacy(root, "project") : [],
+    scanWithLegacy(home, "global"),
+    root && readCursorRules ? scan(cursorRulesFolder(root), "cursor") : [],
   ]);
   const disabled = new Set(query.disabledRules);
-  const rules = scanned
-    .flat()
-    .map((rule) => ({ ...rule, enabled: !rule.disabledInFile && !disabled.has(rule.key) }));
+  const rules = scanned.flat().map((rule) => (disabled.has(rule.key) ? { ...rule, enabled: false } : rule));
   const projectNames = new Set(
     rules.filter((rule) => rule.scope === "project" && rule.enabled).map(({ name }) => name),
   );
@@ -63,7 +64,7 @@ export async function listRules(files: RuleFiles, query: RuleQuery): Promise<rea
 const ruleKey = (scope: RuleScope, fileName: string, projectPath?: string): string =>
   `${scope}:${projectPath ? `${projectPath}:` : ""}${fileName.trim().toLowerCase()}`;
 
-function instructionsRule(project: RuleQuery["project"]): readonly ScannedRule[] {
+function instructionsRule(project: RuleQuery["project"]): readonly RuleInfo[] {
   const body = project?.instructions?.trim();
   if (!project || !body) return [];
   return [
@@ -77,65 +78,45 @@ function instructionsRule(project: RuleQuery["project"]): readonly ScannedRule[]
       projectPath: project.path,
       body,
       disabledInFile: false,
+      enabled: true,
       readOnly: true,
     },
   ];
 }
 
-async function scanWithLegacy(files: RuleFiles, root: string, scope: RuleScope, projectPath?: string) {
-  const [own, legacy] = await Promise.all([
-    scanRuleFolder(files, ownFolder(root, "rules"), scope, projectPath),
-    scanRuleFolder(files, legacyFolder(root, "rules"), scope, projectPath),
-  ]);
-  return mergeWithLegacy(own, legacy, ({ key }) => key);
-}
-
-async function scanRuleFolder(
-  files: RuleFiles,
-  path: string,
+async function scanEntry(
+  folder: FolderReader,
+  entry: Dirent,
   scope: RuleScope,
   projectPath?: string,
-): Promise<readonly ScannedRule[]> {
-  const folder = await openFolder(path);
-  if (!folder) return [];
+): Promise<RuleInfo | undefined> {
   const isCursor = scope === "cursor";
-  const entries = folder.entries.filter(({ name }) => (isCursor ? /\.mdc?$/i : /\.md$/i).test(name));
-  const rules = await Promise.all(
-    entries.map(async (entry): Promise<ScannedRule | undefined> => {
-      const filePath = join(folder.realPath, entry.name);
-      const result = await readEntry(files, folder, entry, filePath, isCursor ? "cursor" : "own");
-      if (result.kind === "missing") return undefined;
-      const place = { key: ruleKey(scope, entry.name, projectPath), scope, projectPath };
-      if (result.kind === "parsed") return { ...result.value, ...place, filePath, readOnly: isCursor };
-      // Listed for its warning alone: it can be neither switched on nor rewritten.
-      return {
-        ...place,
-        name: ruleSlug(entry.name),
-        description: "",
-        mode: "manual",
-        globs: [],
-        body: "",
-        disabledInFile: true,
-        readOnly: true,
-        warning: result.reason,
-      };
-    }),
-  );
-  return rules.filter((rule) => rule !== undefined);
-}
+  const extension = extname(entry.name);
+  if (!(isCursor ? /^\.mdc?$/i : /^\.md$/i).test(extension)) return undefined;
+  const filePath = join(folder.realPath, entry.name);
+  const place = { key: ruleKey(scope, entry.name, projectPath), scope, projectPath };
+  // Listed for its warning alone: it can be neither switched on nor rewritten.
+  const unusable = (warning: string): RuleInfo => ({
+    ...place,
+    name: ruleSlug(entry.name),
+    description: "",
+    mode: "manual",
+    globs: [],
+    body: "",
+    disabledInFile: true,
+    enabled: false,
+    readOnly: true,
+    warning,
+  });
 
-async function readEntry(
-  files: RuleFiles,
-  folder: Folder,
-  entry: Dirent,
-  path: string,
-  format: "own" | "cursor",
-): Promise<FileResult<ParsedRule>> {
   if (entry.isSymbolicLink()) {
     // What a link inside the folder leads to is listed under its own name.
-    const reason = await findLinkProblem(folder, path);
-    return reason === undefined ? { kind: "missing" } : { kind: "unusable", reason };
+    const problem = await folder.findLinkProblem(filePath);
+    return problem === undefined ? undefined : unusable(problem);
   }
-  const fallbackName = entry.name.slice(0, entry.name.length - extname(entry.name).length);
-  return files.read(folder, path, (text) => parseRuleFile(text, fallbackName, format));
+  const file = await folder.read(filePath, maxRuleBytes);
+  if (file.kind === "missing") return undefined;
+  if (file.kind === "unusable") return unusable(file.reason);
+  const rule = parseRuleFile(file.text, entry.name.slice(0, -extension.length), isCursor ? "cursor" : "own");
+  return { ...rule, ...place, filePath, enabled: !rule.disabledInFile, readOnly: isCursor };
 }

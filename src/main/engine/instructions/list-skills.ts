@@ -1,9 +1,9 @@
 import type { Dirent } from "node:fs";
 import { extname, join } from "node:path";
-import { type ParsedSkill, parseSkillFile } from "../../../agent/tools/skill-file.ts";
+import { parseSkillFile } from "../../../agent/tools/skill-file.ts";
 import type { SkillInfo, SkillScope } from "../../../shared/settings/skills.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { type Folder, findLinkProblem, InstructionFiles, openFolder } from "./instruction-files.ts";
+import type { FolderReader, FolderScans } from "./folder-scans.ts";
 import { claudeSkillsFolder, legacyFolder, mergeWithLegacy, ownFolder } from "./instruction-folders.ts";
 
 const maxSkillBytes = 1_000_000;
@@ -23,98 +23,82 @@ export interface FoundSkill {
   /** Absent for a skill that is a single file. */
   readonly folder?: string;
   /** The beginning of its file, which the guard searches for prohibitions. */
-  readonly guardText: string;
+  readonly guardText?: string;
 }
 
-interface SkillText extends Omit<ParsedSkill, "instructions"> {
-  readonly guardText: string;
-}
-
-interface ScannedSkill extends Omit<SkillText, "problem"> {
-  readonly filePath: string;
-  readonly folder?: string;
-  readonly incompatibleReason?: string;
-}
-
-type SkillFiles = InstructionFiles<SkillText>;
-
-export const createSkillFiles = (): SkillFiles => new InstructionFiles(maxSkillBytes);
+type ScannedSkill = Omit<FoundSkill, "info"> &
+  Pick<SkillInfo, "name" | "description" | "filePath" | "disabledInFile" | "incompatibleReason">;
 
 /** In order of precedence: the project's skills, the global ones, those of Claude Code. */
-export async function listSkills(files: SkillFiles, query: SkillQuery): Promise<readonly FoundSkill[]> {
+export async function listSkills(
+  scans: FolderScans<FoundSkill>,
+  query: SkillQuery,
+): Promise<readonly FoundSkill[]> {
   const { home, projectPath, readClaudeSkills } = query;
-  const [project, global, claude] = await Promise.all([
-    projectPath ? scanWithLegacy(files, projectPath) : [],
-    scanWithLegacy(files, home),
-    readClaudeSkills ? scanSkillFolder(files, claudeSkillsFolder(home)) : [],
-  ]);
-  const disabled = new Set(query.disabledSkills);
-  const winningScopes = new Map<string, SkillScope>();
-  const describe = (scope: SkillScope) => (skill: ScannedSkill) => {
-    const { name, description, disabledInFile, filePath, folder, guardText, incompatibleReason } = skill;
-    const compatible = incompatibleReason === undefined;
-    if (compatible && !winningScopes.has(nameOf(skill))) winningScopes.set(nameOf(skill), scope);
-    const winner = compatible ? winningScopes.get(nameOf(skill)) : scope;
-    const overriddenBy = winner === scope || winner === "claude" ? undefined : winner;
-    const key = `${scope === "project" ? `project:${projectPath}` : scope}:${nameOf(skill)}`;
-    const info: SkillInfo = {
-      key,
-      name,
-      description,
-      scope,
-      ...(scope === "project" && { projectPath }),
-      filePath,
-      disabledInFile,
-      compatible,
-      ...(!compatible && { incompatibleReason }),
-      enabled: compatible && !disabledInFile && !disabled.has(key),
-      ...(overriddenBy && { overriddenBy }),
-      ...(overriddenBy === "project" && { overriddenByProject: true }),
-    };
-    return { info, folder, guardText };
+  const scan = (path: string, scope: SkillScope) =>
+    scans.scan(path, scope, async (entry, folder) => {
+      const skill = await scanEntry(folder, join(path, entry.name), entry);
+      return skill && placeSkill(skill, scope, scope === "project" ? projectPath : undefined);
+    });
+  const scanWithLegacy = async (root: string, scope: SkillScope) => {
+    const [own, legacy] = await Promise.all([
+      scan(ownFolder(root, "skills"), scope),
+      scan(legacyFolder(root, "skills"), scope),
+    ]);
+    return mergeWithLegacy(own, legacy, nameOf);
   };
-  return [
-    ...project.map(describe("project")),
-    ...global.map(describe("global")),
-    ...claude.map(describe("claude")),
-  ];
+  const scanned = await Promise.all([
+    projectPath ? scanWithLegacy(projectPath, "project") : [],
+    scanWithLegacy(home, "global"),
+    readClaudeSkills ? scan(claudeSkillsFolder(home), "claude") : [],
+  ]);
+
+  const skills = scanned.flat();
+  const winners = winnersOf(skills);
+  const disabled = new Set(query.disabledSkills);
+  return skills.map((skill) => {
+    const { info } = skill;
+    const winner = info.compatible ? winners.get(nameOf(skill))?.info.scope : undefined;
+    const overriddenBy = winner === info.scope || winner === "claude" ? undefined : winner;
+    if (!overriddenBy && !disabled.has(info.key)) return skill;
+    const enabled = info.enabled && !disabled.has(info.key);
+    const overriddenByProject = overriddenBy === "project" || undefined;
+    return { ...skill, info: { ...info, enabled, overriddenBy, overriddenByProject } };
+  });
 }
 
-/** For each name the usable skill of highest precedence, if that one is switched on. */
-export function enabledSkills(skills: readonly FoundSkill[]): readonly FoundSkill[] {
+/** A winner that is switched off still hides the others of its name. */
+export const enabledSkills = (skills: readonly FoundSkill[]): readonly FoundSkill[] =>
+  [...winnersOf(skills).values()].filter(({ info }) => info.enabled);
+
+/** For each name, the usable skill of highest precedence. */
+function winnersOf(skills: readonly FoundSkill[]): ReadonlyMap<string, FoundSkill> {
   const winners = new Map<string, FoundSkill>();
   for (const skill of skills) {
-    if (skill.info.compatible && !winners.has(nameOf(skill.info))) winners.set(nameOf(skill.info), skill);
+    if (skill.info.compatible && !winners.has(nameOf(skill))) winners.set(nameOf(skill), skill);
   }
-  return [...winners.values()].filter(({ info }) => info.enabled);
+  return winners;
 }
 
-const nameOf = ({ name }: { readonly name: string }): string => name.trim().toLowerCase();
+const nameOf = ({ info }: FoundSkill): string => info.name.toLowerCase();
 
-async function scanWithLegacy(files: SkillFiles, root: string): Promise<readonly ScannedSkill[]> {
-  const [own, legacy] = await Promise.all([
-    scanSkillFolder(files, ownFolder(root, "skills")),
-    scanSkillFolder(files, legacyFolder(root, "skills")),
-  ]);
-  return mergeWithLegacy(own, legacy, nameOf);
-}
-
-async function scanSkillFolder(files: SkillFiles, path: string): Promise<readonly ScannedSkill[]> {
-  const folder = await openFolder(path);
-  if (!folder) return [];
-  const visible = folder.entries.filter(({ name }) => !name.startsWith("."));
-  const skills = await Promise.all(
-    visible.map((entry) => scanEntry(files, folder, join(path, entry.name), entry)),
-  );
-  return skills.filter((skill) => skill !== undefined);
+function placeSkill(
+  { folder, guardText, ...skill }: ScannedSkill,
+  scope: SkillScope,
+  projectPath?: string,
+): FoundSkill {
+  const compatible = skill.incompatibleReason === undefined;
+  const key = `${scope}:${projectPath ? `${projectPath}:` : ""}${skill.name.trim().toLowerCase()}`;
+  const enabled = compatible && !skill.disabledInFile;
+  return { info: { ...skill, key, scope, projectPath, compatible, enabled }, folder, guardText };
 }
 
 async function scanEntry(
-  files: SkillFiles,
-  skillsFolder: Folder,
+  reader: FolderReader,
   path: string,
   entry: Dirent,
 ): Promise<ScannedSkill | undefined> {
+  if (entry.name.startsWith(".")) return undefined;
   const folder = entry.isDirectory() ? path : undefined;
   const extension = folder ? "" : extname(entry.name);
   const isMarkdown = extension.toLowerCase() === ".md";
@@ -123,14 +107,13 @@ async function scanEntry(
     name: fallbackName,
     description: "",
     disabledInFile: false,
-    guardText: "",
     filePath,
     incompatibleReason,
   });
 
   if (entry.isSymbolicLink()) {
     // What a link inside the folder leads to is listed under its own name.
-    const problem = await findLinkProblem(skillsFolder, path);
+    const problem = await reader.findLinkProblem(path);
     return problem === undefined ? undefined : unusable(problem);
   }
   if (!folder && !entry.isFile()) return undefined;
@@ -140,21 +123,18 @@ async function scanEntry(
   }
 
   const filePath = folder ? join(folder, "SKILL.md") : path;
-  const result = await files.read(skillsFolder, filePath, (text) => {
-    const { instructions: _, ...skill } = parseSkillFile(text, fallbackName);
-    return { ...skill, guardText: text.slice(0, maxGuardChars) };
-  });
-  if (result.kind === "unusable") return unusable(result.reason, filePath);
-  if (result.kind === "missing")
+  const file = await reader.read(filePath, maxSkillBytes);
+  if (file.kind === "unusable") return unusable(file.reason, filePath);
+  if (file.kind === "missing")
     return folder ? unusable(translate("core.skills.errors.missingSkillMd")) : undefined;
-  const { problem, name, description, disabledInFile, guardText } = result.value;
+  const { problem, name, description, disabledInFile } = parseSkillFile(file.text, fallbackName);
   return {
     name: name.trim() || translate("core.skills.unnamed"),
     description,
     disabledInFile,
-    guardText,
     filePath,
     folder,
+    guardText: file.text.slice(0, maxGuardChars),
     incompatibleReason: problem && translate(`core.skills.errors.${problem}`),
   };
 }

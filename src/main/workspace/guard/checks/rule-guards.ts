@@ -2,6 +2,7 @@
  * What people write about dangerous steps in their rules, instructions and skills: "never delete
  * files", "önce bana sor". It is recognised sentence by sentence, by fixed words of English and Turkish.
  */
+import { rememberLatest } from "../../../../shared/remember.ts";
 import type { Intent } from "./intents.ts";
 import { type WordFinder, wordFinder } from "./word-finder.ts";
 
@@ -77,17 +78,24 @@ function refusalOf(verbs: string): RegExp {
 export function guardsFromTexts(sources: readonly GuardSource[]): Guards {
   const guards: { [intent in Intent]?: PermissionGuard } = {};
   for (const { source, text } of sources) {
-    for (const sentence of sentencesOf(text)) {
-      for (const [intent, level] of sentenceGuards(sentence)) {
-        const known = guards[intent]?.level;
-        if (known === undefined || (known === "ask" && level === "deny")) {
-          guards[intent] = { level, source, text: sentence.slice(0, 200) };
-        }
+    for (const { intent, level, sentence } of guardsInText(text)) {
+      const known = guards[intent]?.level;
+      if (known === undefined || (known === "ask" && level === "deny")) {
+        guards[intent] = { level, source, text: sentence.slice(0, 200) };
       }
     }
   }
   return guards;
 }
+
+/** Hundreds of unchanged rules and skills are looked at again every few seconds while an agent works. */
+const guardsInText = rememberLatest(
+  (text: string) =>
+    sentencesOf(text).flatMap((sentence) =>
+      sentenceGuards(sentence).map(([intent, level]) => ({ intent, level, sentence })),
+    ),
+  1_000,
+);
 
 function sentencesOf(text: string): readonly string[] {
   return text

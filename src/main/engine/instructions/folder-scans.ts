@@ -1,0 +1,137 @@
+import { isUtf8 } from "node:buffer";
+import { type Dirent, lstat as lstatWithCallback, type Stats } from "node:fs";
+import { lstat, readdir, readFile, realpath, stat } from "node:fs/promises";
+import { errorCode } from "../../../shared/errors.ts";
+import { isInside } from "../../../shared/node/paths.ts";
+import { currentLocale, translate } from "../../../shared/texts/translate.ts";
+
+/** File systems round timestamps, so a file younger than this can change again without a new one. */
+const timestampPrecisionMs = 2_000;
+
+const byName = new Intl.Collator();
+
+export type FileResult =
+  | { readonly kind: "text"; readonly text: string }
+  /** There is no regular file at the path. */
+  | { readonly kind: "missing" }
+  | { readonly kind: "unusable"; readonly reason: string };
+
+interface Scan<Item> {
+  readonly fingerprint: string;
+  readonly files: ReadonlyMap<string, Stats | undefined>;
+  readonly items: readonly Item[];
+}
+
+/**
+ * Turns folders of skills or rules into lists. This happens for every message, so a list is reused while the
+ * folder's entries and every file that was read for it are unchanged on the disk.
+ */
+export class FolderScans<Item> {
+  private readonly scans = new Map<string, Scan<Item>>();
+
+  /** `role` tells different readings of one folder apart. A missing or unreadable folder has no items. */
+  async scan(
+    path: string,
+    role: string,
+    readEntry: (entry: Dirent, folder: FolderReader) => Promise<Item | undefined>,
+  ): Promise<readonly Item[]> {
+    const key = `${role} ${path}`;
+    const previous = this.scans.get(key);
+    const [listing, isUnchanged] = await Promise.all([
+      listFolder(path),
+      previous && areUnchanged(previous.files),
+    ]);
+    // Items hold translated warnings.
+    const fingerprint = [currentLocale(), listing?.realPath, listing?.entries.map(describeEntry)].join("\0");
+    if (isUnchanged && previous?.fingerprint === fingerprint) return previous.items;
+
+    this.scans.delete(key);
+    if (!listing) return [];
+    const folder = new FolderReader(listing.realPath);
+    const entries = listing.entries.sort((one, other) => byName.compare(one.name, other.name));
+    const read = await Promise.all(entries.map((entry) => readEntry(entry, folder)));
+    const items = read.filter((item) => item !== undefined);
+    if (folder.isReusable) this.scans.set(key, { fingerprint, files: folder.files, items });
+    return items;
+  }
+}
+
+/** Reads files that may come with a repository: only regular UTF-8 files of a limited size inside the folder. */
+export class FolderReader {
+  readonly realPath: string;
+  /** Each path that was asked for, with its status at that time. */
+  readonly files = new Map<string, Stats | undefined>();
+  /** False when `files` can't tell whether the same reading would give the same result. */
+  isReusable = true;
+
+  constructor(realPath: string) {
+    this.realPath = realPath;
+  }
+
+  async read(path: string, maxBytes: number): Promise<FileResult> {
+    try {
+      this.files.set(path, undefined);
+      let status = await lstat(path);
+      this.files.set(path, status);
+      if (Date.now() - status.ctimeMs < timestampPrecisionMs) this.isReusable = false;
+      if (status.isSymbolicLink()) {
+        const reason = await this.findLinkProblem(path);
+        if (reason) return { kind: "unusable", reason };
+        status = await stat(path);
+      }
+      if (!status.isFile()) return { kind: "missing" };
+      if (status.size > maxBytes) {
+        return {
+          kind: "unusable",
+          reason: translate("core.instructionFiles.tooLarge", { size: maxBytes / 1000 }),
+        };
+      }
+      const bytes = await readFile(path);
+      if (isUtf8(bytes) && !bytes.includes(0)) return { kind: "text", text: bytes.toString() };
+      return { kind: "unusable", reason: translate("core.instructionFiles.notUtf8") };
+    } catch (error) {
+      if (errorCode(error) === "ENOENT") return { kind: "missing" };
+      this.isReusable = false;
+      return { kind: "unusable", reason: translate("core.skills.errors.unreadableFile") };
+    }
+  }
+
+  /** Why a link is not followed; undefined for one that stays inside the folder. */
+  async findLinkProblem(path: string): Promise<string | undefined> {
+    this.isReusable = false;
+    const target = await realpath(path).catch(() => undefined);
+    if (target === undefined) return translate("core.skills.errors.unreadableFile");
+    return isInside(this.realPath, target) ? undefined : translate("core.instructionFiles.linkOutside");
+  }
+}
+
+/** Returns undefined for a folder that is missing or can't be read. */
+export async function listFolder(path: string) {
+  try {
+    const [realPath, entries] = await Promise.all([realpath(path), readdir(path, { withFileTypes: true })]);
+    return { realPath, entries };
+  } catch (error) {
+    if (errorCode(error) === undefined) throw error;
+    return undefined;
+  }
+}
+
+const describeEntry = (entry: Dirent): string => (entry.isDirectory() ? `${entry.name}/` : entry.name);
+
+/** With callbacks, because a promise for each of hundreds of files costs several times more than the calls. */
+function areUnchanged(files: ReadonlyMap<string, Stats | undefined>): Promise<boolean> {
+  return new Promise((resolve) => {
+    let pending = files.size;
+    if (pending === 0) resolve(true);
+    for (const [path, before] of files) {
+      lstatWithCallback(path, (_error, now: Stats | undefined) => {
+        const isSame =
+          now?.ino === before?.ino &&
+          now?.size === before?.size &&
+          now?.mtimeMs === before?.mtimeMs &&
+          now?.ctimeMs === before?.ctimeMs;
+        if (!isSame || --pending === 0) resolve(isSame);
+      });
+    }
+  });
+}
