@@ -1,6 +1,7 @@
 import type { ToolCall } from "../../agent/agent.ts";
 import type { AgentTool } from "../../agent/tool.ts";
 import { Emitter } from "../../shared/emitter.ts";
+import { lazy } from "../../shared/lazy.ts";
 import { describeComputerStep, isComputerTool } from "../../shared/threads/computer-steps.ts";
 import type { Broadcast } from "../core/broadcast.ts";
 import type { PreferenceStore } from "../core/store/preferences.ts";
@@ -31,7 +32,11 @@ export class ComputerUse {
   private readonly thumbnails = new Thumbnails();
   private readonly approvedCalls = new Set<string>();
   private readonly stopRequests = new Emitter<[threadId: string], Promise<void>>();
-  private loading: Promise<ComputerServices> | undefined;
+  private readonly loading = lazy(async (): Promise<ComputerServices> => {
+    const { createComputerServices } = await import("./computer-services.ts");
+    const isApproved = (toolCallId: string) => this.approvedCalls.has(toolCallId);
+    return createComputerServices(this.options, { thumbnails: this.thumbnails, isApproved });
+  });
   private hasHelper = false;
 
   /** The listener stops the thread. */
@@ -47,11 +52,7 @@ export class ComputerUse {
   }
 
   services(): Promise<ComputerServices> {
-    const records = { thumbnails: this.thumbnails, isApproved: (id: string) => this.approvedCalls.has(id) };
-    this.loading ??= import("./computer-services.ts").then(({ createComputerServices }) =>
-      createComputerServices(this.options, records),
-    );
-    return this.loading;
+    return this.loading.get();
   }
 
   /** A thread that works on a server gets none. */
@@ -108,7 +109,7 @@ export class ComputerUse {
   /** After the tasks have ended. Waits until what they had pressed is released and the clipboard is back. */
   async dispose(): Promise<void> {
     this.tray.hide();
-    const services = await this.loading;
+    const services = await this.loading.peek();
     services?.sandbox.close();
     await services?.guard.actionsEnded();
   }

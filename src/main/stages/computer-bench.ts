@@ -1,4 +1,4 @@
-import type { ComputerBench } from "../computer/bench/computer-bench.ts";
+import { lazy } from "../../shared/lazy.ts";
 import type { BenchHooks } from "../computer/bench/run-bench.ts";
 import type { Engine } from "../engine/engine.ts";
 import type { Core } from "./core.ts";
@@ -22,12 +22,10 @@ export function prepareComputerBench({ desktop, settings }: Core, engine: Engine
     },
     review: engine.review,
   };
-  let loading: Promise<ComputerBench> | undefined;
-  quit.add("inputs", async () => (await loading)?.stop());
-  return () => {
-    loading ??= import("../computer/bench/computer-bench.ts").then(
-      ({ ComputerBench }) => new ComputerBench({ ...desktop.facts.folders, hooks, prefs: settings.prefs }),
-    );
-    return loading;
-  };
+  const bench = lazy(async () => {
+    const { ComputerBench } = await import("../computer/bench/computer-bench.ts");
+    return new ComputerBench({ ...desktop.facts.folders, hooks, prefs: settings.prefs });
+  });
+  quit.add("inputs", async () => (await bench.peek())?.stop());
+  return bench.get;
 }

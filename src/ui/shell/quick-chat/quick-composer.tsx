@@ -33,15 +33,13 @@ export function QuickComposer({ chat }: { readonly chat: QuickChatOperations }) 
       <ScreenPermission chat={chat} />
       <Captures chat={chat} />
       <div className={styles.box}>
-        {"captureScreenRegion" in window.orvane && (
-          <IconButton
-            label={t("wb.quickChat.captureRegion")}
-            disabled={isRunning || isFull}
-            onClick={chat.capture}
-          >
-            <CropIcon size={15} />
-          </IconButton>
-        )}
+        <IconButton
+          label={t("wb.quickChat.captureRegion")}
+          disabled={isRunning || isFull}
+          onClick={chat.capture}
+        >
+          <CropIcon size={15} />
+        </IconButton>
         <textarea
           ref={field}
           rows={2}
