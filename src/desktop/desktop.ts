@@ -278,6 +278,8 @@ export interface PickOptions {
   readonly title?: string;
   readonly defaultPath?: string;
   readonly kind: "file" | "folder";
+  /** Further files of the same folder may be added with Ctrl or Cmd. */
+  readonly isMultiple?: boolean;
   readonly canCreateFolders?: boolean;
   readonly showHidden?: boolean;
   readonly filters?: readonly FileFilter[];

@@ -94,6 +94,8 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
       system.desktop.openAddress(address).catch((error: unknown) => console.error(error));
     },
     runAction: (action, window) => runMenuAction(action, window, menuTarget),
+    pickFiles: async (window, isMultiple) =>
+      (await dialogs()).pickPaths({ window, kind: "file", isMultiple }),
     onPageGone: (window, reason) => pageGone.emit(window, reason),
     onBrowserFailed: browserFailed.emit,
     onAllWindowsClosed: () => allWindowsClosed.emit(),

@@ -103,17 +103,20 @@ export class Application {
     return address;
   }
 
-  /** Waits for a message box and presses one of its buttons. */
-  async answerDialog(buttonText: string): Promise<void> {
-    const own = this.windows();
-    const findButton = async () => {
+  /** Waits for a message box or file dialog that has this button. */
+  dialogWith(buttonText: string): Promise<Page> {
+    return waitFor(`a dialog with the button "${buttonText}"`, async () => {
+      const own = this.windows();
       for (const page of this.allPages().filter((page) => !own.includes(page))) {
-        const button = page.getByRole("button", { name: buttonText, exact: true });
-        if (await button.count()) return button;
+        if (await page.getByRole("button", { name: buttonText, exact: true }).count()) return page;
       }
       return undefined;
-    };
-    const button = await waitFor(`a dialog with the button "${buttonText}"`, findButton);
+    });
+  }
+
+  /** Waits for a message box and presses one of its buttons. */
+  async answerDialog(buttonText: string): Promise<void> {
+    const button = (await this.dialogWith(buttonText)).getByRole("button", { name: buttonText, exact: true });
     await button.click().catch((error: unknown) => {
       // The box may close before the browser has acknowledged the click.
       if (!button.page().isClosed()) throw error;

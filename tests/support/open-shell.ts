@@ -70,6 +70,7 @@ export async function openShell(): Promise<TestShell> {
     isDarkSystem: () => false,
     openAddress: (address) => log.push(`open ${address}`),
     runAction: (action: MenuAction) => log.push(action.label),
+    pickFiles: async () => [],
     onPageGone: (_, reason) => log.push(reason),
     onBrowserFailed: (reason) => log.push(`failed: ${reason}`),
     onAllWindowsClosed: () => log.push("all windows closed"),

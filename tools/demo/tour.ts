@@ -24,7 +24,7 @@ export async function* takeTour(driving: Driving, keyMs = 0): AsyncGenerator<str
   await greeting.getByRole("button", { name: "Sign in", exact: true }).click();
   await agree(await application.openedAddress());
   await greeting.waitFor({ state: "detached" });
-  await button("Account menu: Ada Lovelace").waitFor();
+  await button(/^Account menu: Ada Lovelace/).waitFor();
   yield "They have signed in with their browser";
 
   const project = demoFolder(driving);

@@ -16,7 +16,14 @@ import type { BrowserOptions } from "./browser-flags.ts";
 import { BrowserProcess } from "./browser-process.ts";
 import { ChromiumWindow, type WindowOwner } from "./chromium-window.ts";
 import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
-import { findByKeyPress, type MenuAction, menuActions, menuKeys, shownMenus } from "./menu-keys.ts";
+import {
+  editingMenu,
+  findByKeyPress,
+  type MenuAction,
+  menuActions,
+  menuKeys,
+  shownMenus,
+} from "./menu-keys.ts";
 import { PageConnection } from "./page-connection.ts";
 import { answerRequests } from "./page-requests.ts";
 import { PreparedMessage, pack, ReplacingPush } from "./page-stream.ts";
@@ -33,6 +40,8 @@ export interface ShellOptions extends BrowserOptions {
   openAddress(address: string): void;
   /** A menu entry of the shell's own, such as "quit", was chosen by its keys. */
   runAction(action: MenuAction, window: ChromiumWindow): void;
+  /** A page's file field was clicked. Resolves with no paths when the person cancels. */
+  pickFiles(window: ChromiumWindow, isMultiple: boolean): Promise<readonly string[]>;
   onPageGone(window: ChromiumWindow, reason: string): void;
   onBrowserFailed(reason: string): void;
   onAllWindowsClosed(): void;
@@ -44,7 +53,12 @@ const findingMs = 3_000;
 const mostCrashes = 3;
 const crashPeriodMs = 30_000;
 
-const noMenu = new PreparedMessage({ kind: "menu", keys: [], menus: [] });
+const noMenu = new PreparedMessage({
+  kind: "menu",
+  keys: [],
+  menus: [],
+  editing: { label: "", entries: [] },
+});
 
 /** The windows of the application, and the browser that draws them. */
 export class ChromiumShell {
@@ -85,6 +99,7 @@ export class ChromiumShell {
       menu: () => (options.hasMenuBar === false ? this.menuKeys : this.menuBar),
       onKey: (press) => this.onKey(window, press),
       onMenu: (id) => this.run(menuActions(this.menu)[id], window),
+      pickFiles: (isMultiple) => this.options.pickFiles(window, isMultiple),
       onPageGone: (reason) => this.options.onPageGone(window, reason),
       onClosed: () => {
         this.windows.delete(window);
@@ -109,6 +124,7 @@ export class ChromiumShell {
       menu: () => noMenu,
       onKey: () => {},
       onMenu: () => {},
+      pickFiles: async () => [],
       // Whoever asked must not wait for an answer that can't come.
       onPageGone: () => dialog.destroy(),
       onClosed: () => {
@@ -147,9 +163,10 @@ export class ChromiumShell {
   setMenu(menu: readonly MenuEntry[]): void {
     this.menu = menu;
     const keys = menuKeys(menu, process.platform);
-    this.menuKeys = new PreparedMessage({ kind: "menu", keys, menus: [] });
+    const editing = editingMenu(menu, process.platform);
+    this.menuKeys = new PreparedMessage({ kind: "menu", keys, menus: [], editing });
     const menus = shownMenus(menu, process.platform);
-    this.menuBar = new PreparedMessage({ kind: "menu", keys, menus });
+    this.menuBar = new PreparedMessage({ kind: "menu", keys, menus, editing });
     for (const window of this.windows) window.refreshMenu();
   }
 
@@ -238,11 +255,12 @@ export class ChromiumShell {
   }
 
   private fill(window: ChromiumWindow, target: Target, system: Promise<SystemWindow | undefined>): void {
-    const { session, targetId } = target;
+    const { session, targetId, browser } = target;
     const { host, options } = window;
     const page = new PageConnection(
       {
         session,
+        browser,
         targetId,
         address: options.address,
         icon: `data:image/svg+xml,${encodeURIComponent(this.options.icon)}`,
@@ -266,7 +284,7 @@ export class ChromiumShell {
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type, url } }) => {
       // Whoever opens a hidden page attaches to it.
       if (type === "other") return;
-      const target = { targetId, session: browser.pipe.session(sessionId) };
+      const target = { targetId, session: browser.pipe.session(sessionId), browser: session };
       if (this.expected?.url === url) this.expected.accept(target);
       else if (url.startsWith("devtools:")) target.session.post("Runtime.runIfWaitingForDebugger");
       // Nobody but us opens windows in our browser.
@@ -330,6 +348,7 @@ export class ChromiumShell {
 interface Target {
   readonly targetId: string;
   readonly session: DevToolsSession;
+  readonly browser: DevToolsSession;
 }
 
 const permissionTypes: {

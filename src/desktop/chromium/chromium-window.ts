@@ -14,6 +14,7 @@ export interface WindowOwner {
   onKey(press: KeyPress): void;
   onMenu(id: number): void;
   onNewWindow(address: string): void;
+  pickFiles(isMultiple: boolean): Promise<readonly string[]>;
   onPageGone(reason: string): void;
   onClosed(): void;
 }
@@ -277,6 +278,10 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
 
   onMenu(id: number): void {
     this.owner.onMenu(id);
+  }
+
+  pickFiles(isMultiple: boolean): Promise<readonly string[]> {
+    return this.owner.pickFiles(isMultiple);
   }
 
   onNewWindow(address: string): void {

@@ -18,7 +18,9 @@ export type ShownEntry =
 /** The bar of a page. */
 export interface MenuBar {
   /** Replaces what stands in it. Without menus there is no bar. */
-  show(menus: readonly ShownMenu[]): void;
+  show(menus: readonly ShownMenu[], editing: ShownMenu): void;
+  /** Offers cut, copy and paste at a point of the page. */
+  openEditing(x: number, y: number): void;
   /** For the keyboard. Answers false when there is no bar. */
   open(): boolean;
 }
@@ -34,7 +36,7 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     :host {
       --text: light-dark(#55524b, #b9b6ad); --strong: light-dark(#1d1c1a, #ecebe6); --hover: light-dark(#e8e7e1, #33332f);
       --raised: light-dark(#ffffff, #242422); --line: light-dark(#ecebe6, #3c3c38);
-      position: fixed; inset: 0 0 auto; height: ${height}px; color-scheme: light dark; color: var(--text);
+      position: fixed; inset: 0 0 auto; z-index: 2147483647; height: ${height}px; color-scheme: light dark; color: var(--text);
       font: 12px/1 "Inter", "SF Pro Text", "Segoe UI", "Noto Sans", system-ui, sans-serif; user-select: none;
     }
     [role=menubar] { display: flex; align-items: center; height: 100%; padding: 0 6px; }
@@ -62,6 +64,7 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     readonly items: readonly HTMLButtonElement[];
   }
   let menus: readonly Menu[] = [];
+  let editingMenu: Menu | undefined;
   let opened: Menu | undefined;
   /** What had the keyboard before, and gets it back. */
   let focused: Element | null = null;
@@ -167,7 +170,7 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     const { items } = opened;
     const at = items.indexOf(shadow.activeElement as HTMLButtonElement);
     const turn = (by: number) => {
-      const next = opened && menus[step(menus.indexOf(opened), by, menus.length)];
+      const next = opened && opened !== editingMenu && menus[step(menus.indexOf(opened), by, menus.length)];
       if (next) open(next, next.items[0]);
     };
     const forward = getComputedStyle(host).direction === "rtl" ? -1 : 1;
@@ -201,6 +204,9 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     const root = document.documentElement;
     root.style.boxSizing = "border-box";
     root.style.paddingTop = menus.length > 0 ? `${height}px` : "";
+    // Without a bar it still holds the menu of text fields.
+    host.style.height = menus.length > 0 ? "" : "0";
+    bar.style.display = menus.length > 0 ? "" : "none";
     if (menus.length === 0) host.remove();
     else if (hasPainted) root.append(host);
   };
@@ -217,8 +223,20 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
   }).observe({ type: "paint", buffered: true });
   window.addEventListener("load", () => setTimeout(showNow, emptyPageMs));
   return {
-    show(shown) {
+    openEditing(x, y) {
+      if (!editingMenu?.items.length) return;
+      const { list } = editingMenu;
+      if (!host.isConnected) document.documentElement.append(host);
+      open(editingMenu);
+      list.style.right = "auto";
+      list.style.left = `${Math.max(0, Math.min(x, innerWidth - list.offsetWidth))}px`;
+      list.style.top = `${y + list.offsetHeight > innerHeight ? Math.max(0, y - list.offsetHeight) : y}px`;
+    },
+    show(shown, editing) {
       close();
+      editingMenu?.list.remove();
+      editingMenu = createMenu(editing);
+      shadow.append(editingMenu.list);
       menus = shown.map(createMenu);
       bar.replaceChildren(...menus.flatMap(({ title, list }) => [title, list]));
       if (document.body) return place();

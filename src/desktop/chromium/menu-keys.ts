@@ -87,6 +87,17 @@ export function shownMenus(entries: readonly MenuEntry[], platform: NodeJS.Platf
   );
 }
 
+/** What a right click in a text field offers: those entries of the menu that edit text. */
+export function editingMenu(entries: readonly MenuEntry[], platform: NodeJS.Platform): ShownMenu {
+  const actions = menuActions(entries);
+  const isEditing = (entry: ShownEntry) => {
+    const action = entry.kind === "action" ? actions[entry.id] : undefined;
+    return action?.kind === "role" && editingRoles.has(action.role);
+  };
+  const menu = shownMenus(entries, platform).find((each) => each.entries.some(isEditing));
+  return { label: menu?.label ?? "", entries: menu?.entries.filter(isEditing) ?? [] };
+}
+
 const editingRoles: ReadonlySet<MenuRole> = new Set(["undo", "redo", "cut", "copy", "paste", "select-all"]);
 
 function keyName({ key, cmdOrCtrl, ctrl, alt, shift }: ParsedAccelerator, platform: NodeJS.Platform): string {

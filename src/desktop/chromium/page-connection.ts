@@ -32,6 +32,7 @@ export interface PageListener {
   /** The entry of the menu at this place among its actions was chosen. */
   onMenu(id: number): void;
   onNewWindow(address: string): void;
+  pickFiles(isMultiple: boolean): Promise<readonly string[]>;
   /** The page has missed a message, and only a new document is in step again. */
   onOutOfStep(): void;
   /** The window was to close, but its page holds unsaved work. */
@@ -42,6 +43,8 @@ export interface PageListener {
 
 export interface PageConnectionOptions {
   readonly session: DevToolsSession;
+  /** For what a page's own session is not allowed to ask. */
+  readonly browser: DevToolsSession;
   /** The page's target, which is also the name of its main frame. */
   readonly targetId: string;
   readonly address: string;
@@ -112,6 +115,8 @@ export class PageConnection {
     };
     this.session.post("Page.enable");
     this.session.post("Page.setLifecycleEventsEnabled", { enabled: true });
+    // The browser's own file dialog looks like none of ours.
+    this.session.post("Page.setInterceptFileChooserDialog", { enabled: true });
     this.session.post("Runtime.enable");
     // Otherwise the browser finds out for all scripts where their pieces stand, which takes them twice as long to start.
     this.session.post("Runtime.setMaxCallStackSizeToCapture", { size: 0 });
@@ -166,7 +171,7 @@ export class PageConnection {
   }
 
   openDeveloperTools(): void {
-    this.session.post("Target.openDevTools", { targetId: this.targetId });
+    this.options.browser.post("Target.openDevTools", { targetId: this.targetId });
   }
 
   /** Does in the focused text field what its usual keys do. */
@@ -243,6 +248,10 @@ export class PageConnection {
       if (frameId === targetId && name === "firstContentfulPaint") listener.onEvent("painted");
     });
     session.on("Page.frameResized", () => listener.onChanged());
+    session.on("Page.fileChooserOpened", async ({ mode, backendNodeId }) => {
+      const files = await listener.pickFiles(mode === "selectMultiple");
+      if (files.length > 0) session.post("DOM.setFileInputFiles", { files: [...files], backendNodeId });
+    });
     session.on("Page.windowOpen", ({ url }) => listener.onNewWindow(url));
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       // The page has its own dialogs. One that asks to stay open when it shall close does stay.

@@ -28,7 +28,12 @@ export type ToPage =
     }
   | { readonly kind: "title"; readonly title: string }
   /** The key presses that the menu wants, and what its bar shows. */
-  | { readonly kind: "menu"; readonly keys: readonly string[]; readonly menus: readonly ShownMenu[] };
+  | {
+      readonly kind: "menu";
+      readonly keys: readonly string[];
+      readonly menus: readonly ShownMenu[];
+      readonly editing: ShownMenu;
+    };
 
 export interface Packed {
   readonly value: unknown;

@@ -114,7 +114,13 @@ function runInPage(
     activeElement.focus();
   };
   window.addEventListener("keydown", onKeyDown, true);
-  window.addEventListener("contextmenu", (event) => takeOver(event, () => {}), true);
+  const onContextMenu = (event: MouseEvent) => {
+    const isTextField = event.target instanceof Element && event.target.matches(":read-write");
+    takeOver(event, () => {
+      if (isTextField) menuBar?.openEditing(event.clientX, event.clientY);
+    });
+  };
+  window.addEventListener("contextmenu", onContextMenu, true);
 
   // The browser would remember its own zoom for ever. A listener that came only with the Ctrl key would
   // miss the first turns of the wheel while the page is busy.
@@ -230,7 +236,7 @@ function runInPage(
       keepTitle();
     } else if (message.kind === "menu") {
       menuKeys = message.keys;
-      menuBar?.show(message.menus);
+      menuBar?.show(message.menus, message.editing);
     } else if (message.kind === "push") {
       hear(unpack(message.value));
     } else if (message.kind === "changed-push") {

@@ -6,7 +6,8 @@ import {
   type OperationName,
   operationGroups,
 } from "../../bridge/operations.ts";
-import type { PageCall, PageHost } from "../../desktop/desktop.ts";
+import type { DesktopWindow, PageCall, PageHost } from "../../desktop/desktop.ts";
+import { isRecord } from "../../shared/is-record.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { ApplicationWindows } from "./application-windows.ts";
@@ -33,6 +34,7 @@ export function createChannels({
   settings,
   pageServer,
   onCall,
+  onSettingsChanged,
 }: ChannelOptions): Channels {
   const entries = new Map<string, Entry>();
   for (const [group, functions] of Object.entries(handlers)) {
@@ -57,7 +59,9 @@ export function createChannels({
         throw new Error(translate("core.main.errors.untrustedSender"));
       }
       onCall?.(entry.name);
-      return answerCall(entry, call, settings);
+      const answer = await answerCall(entry, call, settings);
+      if (entry.name !== "getSettings" && holdsSettings(entry.row, answer)) onSettingsChanged?.(call.window);
+      return answer;
     },
 
     receive(call) {
@@ -79,8 +83,13 @@ export interface ChannelOptions {
   readonly settings: () => PublicSettings | Promise<PublicSettings>;
   /** Where a development build has its pages from. */
   readonly pageServer?: string;
+  /** This window gets the new settings with its answer; the others have to be told. */
+  readonly onSettingsChanged?: (window: DesktopWindow) => void;
   readonly onCall?: (operation: OperationName) => void;
 }
+
+const holdsSettings = ({ answers }: OperationRow, answer: unknown): boolean =>
+  answers.form === "settings" || (isRecord(answer) && "settings" in answer);
 
 type Handle = (...args: readonly unknown[]) => unknown;
 

@@ -103,6 +103,10 @@ export async function startHandlers(core: Core, workspace: Workspace, computer: 
       windows,
       settings: settings.publicSettings,
       onCall: core.telemetry.channelUsed,
+      onSettingsChanged(origin) {
+        const others = [...windows.all].filter((window) => window !== origin);
+        desktop.push(others, { type: "command", name: "prefs-changed" });
+      },
     }),
     serve: servePageFiles(join(buildFolder, "../page")),
     bridgeScript: bridgeScript(await readFile(join(buildFolder, "bridge.js"), "utf8")),

@@ -5,7 +5,7 @@ export const approvalKeyArea = { "data-approval-key": "" };
 
 /**
  * Ctrl or Cmd with Enter presses the button, as long as the person could press it: nothing lies over
- * it, and they are not typing somewhere else, where the same keys mean something else.
+ * it, they see what it approves, and they are not writing a message, where the same keys send that.
  */
 export function useApprovalKey(button: RefObject<HTMLElement | null>, isActive: boolean, answer: () => void) {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
@@ -16,7 +16,7 @@ export function useApprovalKey(button: RefObject<HTMLElement | null>, isActive: 
       !event.altKey &&
       !event.repeat &&
       !event.isComposing;
-    if (!isApproval || !hasFocusHere() || !canBePressed(button.current)) return;
+    if (!isApproval || !hasFocusHere() || hasUnsentText() || !canBePressed(button.current)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     answer();
@@ -33,9 +33,20 @@ function hasFocusHere(): boolean {
   return !focused || focused === document.body || focused.closest("[data-approval-key]") !== null;
 }
 
+const hasUnsentText = (): boolean =>
+  [...document.querySelectorAll<HTMLTextAreaElement>("[data-approval-key] textarea")].some(
+    (field) => field.value.trim() !== "" && field.checkVisibility(),
+  );
+
 function canBePressed(button: HTMLElement | null): boolean {
   if (!button || document.querySelector('[aria-modal="true"]')) return false;
-  const { left, top, width, height } = button.getBoundingClientRect();
-  const atItsPlace = document.elementFromPoint(left + width / 2, top + height / 2);
-  return atItsPlace !== null && button.contains(atItsPlace);
+  const subject = button.closest("[role=group]")?.querySelector("summary, pre") ?? button;
+  return isInSight(button) && isInSight(subject);
+}
+
+/** Its first line is neither covered nor scrolled away. */
+function isInSight(element: Element): boolean {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const atItsPlace = document.elementFromPoint(left + width / 2, top + Math.min(height / 2, 12));
+  return atItsPlace !== null && element.contains(atItsPlace);
 }

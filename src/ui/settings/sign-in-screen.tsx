@@ -21,6 +21,7 @@ export function SignInScreen({ titleId, form }: SignInScreenProps) {
   const { saving, message, waitingFor } = useStore(form.store, (state) => state);
   return (
     <form
+      data-sign-in=""
       className={styles.screen}
       onSubmit={(event) => {
         event.preventDefault();

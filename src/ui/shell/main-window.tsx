@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { ErrorBoundary } from "../base/controls/error-boundary.tsx";
 import { useAppearance } from "../base/state/appearance.ts";
 import { LocaleProvider } from "../base/state/locale.tsx";
@@ -7,6 +8,7 @@ import { FullAccessDialog } from "./dialogs/full-access-dialog.tsx";
 import { SuggestedInstructions } from "./dialogs/suggested-instructions.tsx";
 import { WorkbenchDialogs } from "./dialogs/workbench-dialogs.tsx";
 import { Frame } from "./frame/frame.tsx";
+import { rescueLostFocus } from "./frame/rescue-focus.ts";
 import { ToastBox } from "./frame/toast.tsx";
 import { CommandPalette } from "./palette/command-palette.tsx";
 import { QuickOpen } from "./palette/quick-open.tsx";
@@ -22,6 +24,7 @@ import { SessionView } from "./workspace/session-view.tsx";
 export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
   const settings = useStore(workbench.store, (state) => state.settings);
   useAppearance(settings);
+  useEffect(rescueLostFocus, []);
 
   return (
     <LocaleProvider {...(settings && { localeChoice: settings.locale })}>

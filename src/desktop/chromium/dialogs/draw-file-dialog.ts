@@ -12,6 +12,7 @@ export interface FileQuestion {
   readonly places: readonly string[];
   readonly canCreateFolders: boolean;
   readonly showHidden: boolean;
+  readonly isMultiple: boolean;
   readonly texts: DialogTexts;
 }
 
@@ -26,6 +27,8 @@ export async function drawFileDialog(page: DialogPage, create: typeof createElem
   let view: PickerView = { folder: question.folder, name: "", entries: [] };
   let shown: readonly PickerEntry[] = [];
   let lastLook = 0;
+  /** Files of the shown folder that are chosen beside the one in the field. */
+  const further = new Set<string>();
 
   const style = create("style", {
     textContent: `
@@ -72,12 +75,16 @@ export async function drawFileDialog(page: DialogPage, create: typeof createElem
   const markChosen = () => {
     for (const row of list.querySelectorAll("[role=option]")) {
       const isChosen = row.textContent === view.name;
-      row.ariaSelected = String(isChosen);
+      row.ariaSelected = String(isChosen || further.has(row.textContent ?? ""));
       if (isChosen) row.scrollIntoView({ block: "nearest" });
     }
   };
-  const choose = (entry: PickerEntry | undefined) => {
+  const choose = (entry: PickerEntry | undefined, isAdded = false) => {
     if (!entry) return;
+    const before = shown.find(({ name, isFolder }) => name === view.name && !isFolder);
+    if (!isAdded || !question.isMultiple || entry.isFolder) further.clear();
+    else if (further.delete(entry.name)) return markChosen();
+    else if (before && before !== entry) further.add(before.name);
     view = { ...view, name: entry.name };
     field.value = view.folder + entry.name;
     markChosen();
@@ -87,6 +94,7 @@ export async function drawFileDialog(page: DialogPage, create: typeof createElem
     const found = (await page.ask("look", field.value, view.folder)) as PickerView;
     if (number !== lastLook) return;
     view = found;
+    further.clear();
     status.textContent = view.problem ? texts[view.problem] : "";
     const typed = isTyped && kind !== "save" ? view.name.toLowerCase() : "";
     shown = view.entries.filter(
@@ -97,7 +105,7 @@ export async function drawFileDialog(page: DialogPage, create: typeof createElem
       ...shown.map((entry) => {
         const { name, isFolder } = entry;
         const row = create("div", { role: "option" }, icon(isFolder), create("span", {}, name));
-        row.onclick = () => choose(entry);
+        row.onclick = (event) => choose(entry, event.ctrlKey || event.metaKey);
         row.ondblclick = () => open(entry);
         return row;
       }),
@@ -114,7 +122,8 @@ export async function drawFileDialog(page: DialogPage, create: typeof createElem
   };
   const accept = async () => {
     const outcome = (await page.ask("accept", field.value, view.folder)) as PickerOutcome | undefined;
-    if (outcome?.kind === "picked") page.answer(outcome.path);
+    if (outcome?.kind === "picked")
+      page.answer([...[...further].map((name) => view.folder + name), outcome.path]);
     else if (outcome?.kind === "enter") await go(outcome.folder);
     else if (outcome?.kind === "missing") status.textContent = texts.missing;
   };
@@ -170,7 +179,7 @@ export async function drawFileDialog(page: DialogPage, create: typeof createElem
     const target = event.altKey ? undefined : targets[event.key];
     if (target !== undefined) {
       event.preventDefault();
-      choose(shown[target]);
+      choose(shown[target], event.shiftKey);
     } else if (event.key === "Enter") open(shown[at]);
     else if (event.key === "Backspace") goUp();
     else if (event.key.length === 1 && !event.ctrlKey && !event.altKey) {

@@ -13,6 +13,7 @@ interface FileDialog extends Omit<PickerOptions, "home"> {
   readonly defaultPath: string | undefined;
   readonly canCreateFolders: boolean;
   readonly showHidden: boolean;
+  readonly isMultiple?: boolean | undefined;
 }
 
 export function createFileDialogs(
@@ -24,7 +25,7 @@ export function createFileDialogs(
   /** Where the person found what they looked for last. */
   let lastFolder = join(home, sep);
 
-  const open = async (dialog: FileDialog): Promise<string | undefined> => {
+  const open = async (dialog: FileDialog): Promise<readonly string[]> => {
     const picker = new FilePicker({ ...dialog, home });
     const texts = dialogTexts[currentLocale()];
     const { defaultPath = "", window, canCreateFolders, showHidden } = dialog;
@@ -35,6 +36,7 @@ export function createFileDialogs(
       places: await picker.places(),
       canCreateFolders,
       showHidden,
+      isMultiple: dialog.isMultiple === true,
       texts,
     };
     const mayReplace = async (box: DesktopWindow, name: string) =>
@@ -46,7 +48,7 @@ export function createFileDialogs(
         defaultIndex: 1,
         cancelIndex: 1,
       })) === 0;
-    const path = await kind.ask({
+    const answer = await kind.ask({
       window,
       title: dialog.title ?? (dialog.kind === "save" ? texts.save : texts.open),
       width: 720,
@@ -62,9 +64,9 @@ export function createFileDialogs(
         },
       },
     });
-    if (typeof path !== "string") return undefined;
-    lastFolder = join(dirname(path), sep);
-    return path;
+    const paths = [answer].flat().filter((path) => typeof path === "string");
+    if (paths[0]) lastFolder = join(dirname(paths[0]), sep);
+    return paths;
   };
 
   return {
@@ -76,8 +78,10 @@ export function createFileDialogs(
       canCreateFolders,
       showHidden,
       filters,
+      isMultiple,
     }: PickOptions) {
-      const path = await open({
+      return open({
+        isMultiple,
         window,
         title,
         defaultPath,
@@ -86,7 +90,6 @@ export function createFileDialogs(
         showHidden: showHidden === true,
         filters: filters ?? [],
       });
-      return path === undefined ? [] : [path];
     },
     pickSavePath: ({ window, title, defaultPath, filters }: SaveOptions) =>
       open({
@@ -97,6 +100,6 @@ export function createFileDialogs(
         canCreateFolders: true,
         showHidden: false,
         filters: filters ?? [],
-      }),
+      }).then(([path]) => path),
   };
 }

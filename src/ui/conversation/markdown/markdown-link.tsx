@@ -1,5 +1,6 @@
-import { createContext, type MouseEvent, type ReactNode, useContext } from "react";
+import { createContext, type ReactNode, useContext } from "react";
 import { ExternalLinkIcon } from "../../base/controls/icons.tsx";
+import { Link } from "../../base/controls/link.tsx";
 import styles from "./markdown-view.module.css";
 import { isWebAddress, OpenTargetContext, openTitle } from "./open-target.ts";
 
@@ -14,21 +15,16 @@ export interface MarkdownLinkProps {
 export function MarkdownLink({ href, children }: MarkdownLinkProps) {
   const { openNamed } = useContext(OpenTargetContext);
   const isInside = useContext(InsideLink);
-  if (!href || isInside) return children;
-  const open = (event: MouseEvent) => {
-    event.preventDefault();
-    openNamed(href);
-  };
+  // A footnote's mark points into the answer itself.
+  if (!href || isInside || href.startsWith("#")) return children;
   return (
-    <a
-      href={href}
+    <Link
       title={openTitle(href)}
       className={isWebAddress(href) ? styles.link : styles.localLink}
-      draggable={false}
-      onClick={open}
+      onOpen={() => openNamed(href)}
     >
       <InsideLink value>{children}</InsideLink>
       {!isWebAddress(href) && <ExternalLinkIcon size={11} />}
-    </a>
+    </Link>
   );
 }

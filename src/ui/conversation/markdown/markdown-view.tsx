@@ -2,6 +2,7 @@ import type { Element } from "hast";
 import { createContext, memo, type ReactNode, useContext } from "react";
 import Markdown, { type Components, type Options } from "react-markdown";
 import remarkGfm from "remark-gfm";
+import { translate } from "../../../shared/texts/translate.ts";
 import { UndoMovesControl } from "../tools/undo-moves-control.tsx";
 import { CodeBlock } from "./code-block.tsx";
 import { CodeText } from "./code-text.tsx";
@@ -17,7 +18,7 @@ export const UndoOutputContext = createContext<string | undefined>(undefined);
 /** An answer or a plan of an agent. Raw markup in it stays text. */
 export const MarkdownView = memo(function MarkdownView({ text }: { readonly text: string }) {
   return (
-    <div className={styles.markdown}>
+    <div className={styles.markdown} dir="auto">
       {splitMarkdown(text).map((block, index) =>
         block.kind === "code" ? (
           // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
@@ -33,12 +34,24 @@ export const MarkdownView = memo(function MarkdownView({ text }: { readonly text
 
 const plugins: Options["remarkPlugins"] = [remarkGfm];
 
+/** The marks are no links, so the notes need neither a heading nor a way back. */
+const footnotes: Options["remarkRehypeOptions"] = {
+  footnoteLabel: " ",
+  footnoteLabelTagName: "span",
+  footnoteBackContent: () => [],
+};
+
 const transformUrl: Options["urlTransform"] = (address, attribute) =>
   attribute === "src" && isInlinedPicture(address) ? address : linkUrlPolicy(address);
 
 const TextBlock = memo(function TextBlock({ text }: { readonly text: string }) {
   return (
-    <Markdown remarkPlugins={plugins} urlTransform={transformUrl} components={components}>
+    <Markdown
+      remarkPlugins={plugins}
+      remarkRehypeOptions={footnotes}
+      urlTransform={transformUrl}
+      components={components}
+    >
       {text}
     </Markdown>
   );
@@ -57,8 +70,18 @@ const components: Components = {
     return <CodeBlock text={text.replace(/\n$/, "")} language={languageOf(code)} />;
   },
   p: ({ node, children }) => <Paragraph node={node}>{children}</Paragraph>,
+  input: ({ checked = false }) => (
+    <input
+      type="checkbox"
+      checked={checked}
+      disabled
+      readOnly
+      aria-label={translate(checked ? "panel.thread.taskListDone" : "panel.thread.taskListOpen")}
+    />
+  ),
   table: ({ children }) => (
-    <div className={styles.table}>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table is scrolled with the keyboard too
+    <div className={styles.table} tabIndex={0}>
       <table>{children}</table>
     </div>
   ),

@@ -27,6 +27,7 @@ export function MessageToolbar(props: MessageToolbarProps) {
   const { id, text, at, pinned = false, isAlwaysShown, isFloating, onPin, onBranch } = props;
   const { t } = useLocale();
   const [isBranching, setIsBranching] = useState(false);
+  const [hasNoVoice, setHasNoVoice] = useState(false);
   const isSpeaking = useIsSpeaking(id);
 
   const branch = async () => {
@@ -64,10 +65,15 @@ export function MessageToolbar(props: MessageToolbarProps) {
           isSmall
           label={t(isSpeaking ? "panel.thread.stopReading" : "panel.thread.readAloud")}
           aria-pressed={isSpeaking}
-          onClick={() => toggleSpeaking(id, text)}
+          onClick={() => toggleSpeaking(id, text, () => setHasNoVoice(true))}
         >
           {isSpeaking ? <StopIcon size={13} /> : <SpeakerIcon size={13} />}
         </IconButton>
+      )}
+      {hasNoVoice && (
+        <span role="alert" className={styles.noVoice}>
+          {t("panel.thread.noVoice")}
+        </span>
       )}
       {at !== undefined && <RelativeTime at={at} />}
     </div>

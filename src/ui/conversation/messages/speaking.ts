@@ -13,7 +13,7 @@ export const useIsSpeaking = (id: string): boolean =>
   useSyncExternalStore(changes.subscribe, () => speakingId === id);
 
 /** Reads the message, or stops when it is the one being read. */
-export function toggleSpeaking(id: string, text: string): void {
+export function toggleSpeaking(id: string, text: string, onFailure: () => void): void {
   const wasSpeaking = speakingId === id;
   speechSynthesis.cancel();
   if (wasSpeaking) {
@@ -25,7 +25,10 @@ export function toggleSpeaking(id: string, text: string): void {
   // The end of an earlier message may be told after the next one has begun.
   const end = () => speakingId === id && setSpeaking(undefined);
   utterance.onend = end;
-  utterance.onerror = end;
+  utterance.onerror = ({ error }) => {
+    end();
+    if (error !== "interrupted" && error !== "canceled") onFailure();
+  };
   setSpeaking(id);
   speechSynthesis.speak(utterance);
 }

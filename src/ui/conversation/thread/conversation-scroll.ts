@@ -153,9 +153,14 @@ export class ConversationScroll {
     this.sticks = true;
     this.shown.set({ isJumpShown: false });
     const distance = scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight;
-    this.isGliding = glide() === "smooth" && distance < 2 * scroller.clientHeight;
-    if (this.isGliding) scroller.scrollTo({ top: scroller.scrollHeight, behavior: "smooth" });
-    else this.follow();
+    this.isGliding = glide() === "smooth" && distance > 1 && distance < 2 * scroller.clientHeight;
+    if (!this.isGliding) {
+      this.follow();
+      return;
+    }
+    scroller.scrollTo({ top: scroller.scrollHeight, behavior: "smooth" });
+    // No "scrollend" comes when the view did not move after all, such as when its content has shrunk.
+    setTimeout(() => this.endGlide(), glidingMs);
   }
 
   private place(): void {

@@ -59,13 +59,12 @@ export function AccountMenu() {
         className={styles.account}
         aria-haspopup="menu"
         aria-expanded={place !== undefined}
-        aria-label={t("wb.account.menuAria", { account: about.name })}
+        aria-label={t("wb.account.menuAria", { account: `${about.name} ${secondLine()}`.trim() })}
         onClick={toggle}
       >
-        <span className={styles.avatar}>{about.initial}</span>
+        <span className={styles.avatar} data-initial={about.initial} />
         <span className={styles.texts}>
-          <strong>{about.name}</strong>
-          <span>{secondLine()}</span>
+          <strong>{about.name}</strong> <span>{secondLine()}</span>
         </span>
         <Dot
           state={connected ? "on" : "off"}

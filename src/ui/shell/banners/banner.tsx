@@ -1,6 +1,7 @@
 import { Fragment, type ReactNode } from "react";
 import { Button, IconButton } from "../../base/controls/button.tsx";
 import { CloseIcon } from "../../base/controls/icons.tsx";
+import { Link } from "../../base/controls/link.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import styles from "./banner.module.css";
 
@@ -71,9 +72,13 @@ export function Banner({
 function ActionLink(action: BannerAction) {
   if ("address" in action) {
     return (
-      <a href={action.address} target="_blank" rel="noreferrer" className={styles.link}>
+      <Link
+        title={action.address}
+        className={styles.link}
+        onOpen={() => void window.orvane.openTarget(action.address)}
+      >
         {action.label}
-      </a>
+      </Link>
     );
   }
   return (

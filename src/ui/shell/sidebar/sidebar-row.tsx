@@ -61,8 +61,7 @@ export function SidebarRow(props: SidebarRowProps) {
       tabIndex={0}
       title={props.title}
       // Without the names of the row's own buttons.
-      aria-labelledby={`${id}-content`}
-      aria-describedby={props.end ? `${id}-end` : undefined}
+      aria-labelledby={props.end ? `${id}-content ${id}-end` : `${id}-content`}
       aria-pressed={props.isPressed || undefined}
       aria-current={props.isCurrent || undefined}
       draggable={drag !== undefined}

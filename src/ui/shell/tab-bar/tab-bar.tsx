@@ -77,6 +77,7 @@ export function TabBar(props: TabBarProps) {
       End: tabs.length - 1,
     };
     const target = tabs[targets[event.key] ?? -1];
+    if (key && event.key === "Delete") return props.onClose(key);
     if (!key || !target) return;
     event.preventDefault();
     // What dragging does with the mouse.
@@ -233,6 +234,8 @@ const Tab = memo(
           <button
             type="button"
             tabIndex={-1}
+            // A list of tabs may hold only tabs. The keyboard closes one with Delete.
+            aria-hidden
             aria-label={t(dirty ? "wb.tabBar.closeUnsavedTabLabel" : "wb.tabBar.closeTabLabel", { title })}
             title={dirty ? t("wb.tabBar.unsaved") : t("wb.tabBar.closeTabShortcut")}
             className={joinClasses(styles.close, dirty && styles.dirty)}

@@ -106,6 +106,9 @@ export function createCommandRun(
 ): CommandRun {
   let last = { id: "", at: 0 };
   const runOnce = (id: string) => {
+    const { settingsOpen, settings } = store.get();
+    // Nothing can be seen or used behind the sign-in screen.
+    if (settingsOpen && settings?.hasKey === false && document.querySelector("[data-sign-in]")) return;
     const now = performance.now();
     if (last.id === id && now - last.at < sameKeyPressMs) return;
     last = { id, at: now };

@@ -7,7 +7,14 @@ import type { MessageParts } from "../../../shared/threads/requests.ts";
 import { getPreferences } from "../../base/state/preferences.ts";
 import type { Delivery } from "../../conversation/composer/message.ts";
 import type { WorkbenchContext } from "./context.ts";
-import { activeThread, activeThreadId, environmentOf, findProject, sessionTab } from "./derived.ts";
+import {
+  activeThread,
+  activeThreadId,
+  environmentOf,
+  findProject,
+  sessionTab,
+  shownMode,
+} from "./derived.ts";
 import type { FileOperations } from "./file-operations.ts";
 import type { TabOperations } from "./tab-operations.ts";
 
@@ -121,7 +128,7 @@ export function createConversationOperations(
     const answer = await orvane.sendMessage({
       threadId: id,
       prompt,
-      mode: state.mode,
+      mode: shownMode(state),
       delivery,
       ...(modelId && modelId !== summary.modelId && { modelId }),
       ...(effort && effort !== (summary.effort ?? "auto") && { effort }),

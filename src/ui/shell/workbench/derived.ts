@@ -1,3 +1,4 @@
+import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import type { PublicProject } from "../../../shared/settings/public-settings.ts";
 import type { RemoteLocation, ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import type { WorkbenchState } from "./state.ts";
@@ -33,6 +34,12 @@ export function activeRace(state: WorkbenchState): string | undefined {
 
 export const activeThread = (state: WorkbenchState): ThreadState | undefined =>
   state.threadStates.get(activeThreadId(state) ?? "");
+
+/** A running task keeps the mode that it runs in, whatever was chosen in another tab since. */
+export function shownMode(state: WorkbenchState): AgentMode {
+  const thread = activeThread(state);
+  return (thread?.running && thread.summary.lastMode) || state.mode;
+}
 
 export const isConnected = ({ settings, listError }: WorkbenchState): boolean =>
   settings?.hasKey === true && listError === "";

@@ -5,7 +5,7 @@ import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.
 import type { WorkbenchContext } from "./context.ts";
 import { activeRace, activeThreadId, raceMembers, shownThreadId } from "./derived.ts";
 import type { TabOperations } from "./tab-operations.ts";
-import { threadTabKey } from "./tabs.ts";
+import { raceTabKey, threadTabKey } from "./tabs.ts";
 
 export type Pushes = ReturnType<typeof createPushes>;
 
@@ -76,6 +76,15 @@ export function createPushes(
       return { summaries: newestFirst(threads), ...(gone.length > 0 && { threadStates: kept }) };
     });
 
+  /** The tasks of a comparison may have been deleted in another window. */
+  const closeEmptiedRaces = (threads: readonly ThreadSummary[]) => {
+    const left = new Set(threads.map(({ raceGroup }) => raceGroup));
+    const emptied = store
+      .get()
+      .summaries.flatMap(({ raceGroup }) => (raceGroup && !left.has(raceGroup) ? raceGroup : []));
+    tabs.closeTabs(new Set(emptied.map(raceTabKey)));
+  };
+
   return {
     takeState,
 
@@ -111,6 +120,7 @@ export function createPushes(
         case "thread":
           return takeState(message.state);
         case "threads":
+          closeEmptiedRaces(message.threads);
           return takeSummaries(message.threads);
         case "approval":
           return addApprovals([message.request]);

@@ -6,6 +6,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { updatePolicyStore } from "../../base/state/policy.ts";
 import { updatePreferenceStore } from "../../base/state/preferences.ts";
 import type { WorkbenchContext } from "./context.ts";
+import { activeThreadId, findProject } from "./derived.ts";
 import type { ProjectChoice } from "./project-choice.ts";
 import type { Pushes } from "./pushes.ts";
 import type { TabOperations } from "./tab-operations.ts";
@@ -90,6 +91,8 @@ export function createStartup(
       pushes.mergeSummaries(await orvane.listThreads());
       tabs.restoreTabs();
       if (threadId && store.get().summaries.some(({ id }) => id === threadId)) tabs.openThread(threadId);
+      const shown = store.get().summaries.find(({ id }) => id === activeThreadId(store.get()));
+      if (findProject(store.get(), shown?.projectPath)) choice.select(shown?.projectPath);
 
       if (!settings.hasKey) return store.set({ settingsOpen: true });
       chooseModel(await loadModels(), settings.defaultModel);

@@ -97,10 +97,11 @@ export function createThreadActions({ store, orvane, drafts, toast }: WorkbenchC
 
     /** With the tabs that showed them. A comparison's tab goes with its last member. */
     async deleteThreads(ids: readonly string[]) {
+      // The new list may arrive before the answer.
+      const groups = new Set(ids.flatMap((id) => summaryOf(id)?.raceGroup ?? []));
       const answer = await orvane.deleteThreads(ids);
       if (!answer.ok) return toast("error", answer.error);
       const state = store.get();
-      const groups = new Set(ids.flatMap((id) => summaryOf(id)?.raceGroup ?? []));
       const emptied = [...groups].filter((group) =>
         raceMembers(state, group).every(({ id }) => ids.includes(id)),
       );

@@ -4,7 +4,7 @@ import { useLocale } from "../../base/state/locale.tsx";
 import { usePreference } from "../../base/state/preferences.ts";
 import { Composer, type ComposerHandle } from "../../conversation/composer/composer.tsx";
 import { threadDraftKey } from "../workbench/context.ts";
-import { activeThread, workingFolder } from "../workbench/derived.ts";
+import { activeThread, shownMode, workingFolder } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 
@@ -21,7 +21,7 @@ export function TaskComposer({
   const { t } = useLocale();
   const { conversation } = useWorkbench();
   const models = useWorkbenchState((state) => state.models);
-  const mode = useWorkbenchState((state) => state.mode);
+  const mode = useWorkbenchState(shownMode);
   const windowEffort = useWorkbenchState((state) => state.effort);
   const running = useWorkbenchState((state) => activeThread(state)?.running === true);
   const root = useWorkbenchState(workingFolder);

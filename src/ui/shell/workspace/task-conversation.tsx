@@ -1,6 +1,6 @@
 import { usePreference } from "../../base/state/preferences.ts";
 import { ThreadView } from "../../conversation/thread/thread-view.tsx";
-import { activeThread, workingFolder } from "../workbench/derived.ts";
+import { activeThread, shownMode, workingFolder } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 
 /** The conversation of the shown task. */
@@ -8,7 +8,7 @@ export function TaskConversation({ threadId }: { readonly threadId: string }) {
   const { store, conversation, files } = useWorkbench();
   const thread = useWorkbenchState(activeThread);
   const folder = useWorkbenchState(workingFolder);
-  const mode = useWorkbenchState((state) => state.mode);
+  const mode = useWorkbenchState(shownMode);
   const approvals = useWorkbenchState((state) => state.approvals);
   const searchOpen = useWorkbenchState((state) => state.searchOpen);
   const fallback = useFallbackModel(thread?.summary.modelId);

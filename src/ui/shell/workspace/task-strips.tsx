@@ -4,7 +4,7 @@ import { modeAfterPlan, planExecutionPrompt } from "../../conversation/strips/pl
 import { QueuedMessagesBar } from "../../conversation/strips/queued-messages-bar.tsx";
 import { RemoteLostBanner } from "../../conversation/strips/remote-lost-banner.tsx";
 import { SubagentPanel } from "../../conversation/strips/subagent-panel.tsx";
-import { activeThread } from "../workbench/derived.ts";
+import { activeThread, shownMode } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 
@@ -30,7 +30,7 @@ export function TaskPlan({ threadId }: StripProps) {
   const { store, conversation } = useWorkbench();
   const steps = useWorkbenchState((state) => activeThread(state)?.plan) ?? nothing;
   const running = useWorkbenchState(isRunning);
-  const isPlanning = useWorkbenchState(({ mode }) => mode === "plan");
+  const isPlanning = useWorkbenchState((state) => shownMode(state) === "plan");
   if (!isPlanning) return null;
   return (
     <PlanCard

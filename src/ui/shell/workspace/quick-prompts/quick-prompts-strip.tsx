@@ -76,6 +76,8 @@ function PromptRow({ prompts, disabled, onRun }: Omit<QuickPromptsStripProps, "o
         role="group"
         aria-label={t("wb.quickPrompts.listLabel")}
         className={joinClasses(styles.row, hasBefore && styles.fadeStart, hasAfter && styles.fadeEnd)}
+        // Disabled buttons take no focus, and the row could then not be scrolled with the keyboard.
+        tabIndex={disabled ? 0 : undefined}
         onScroll={measure}
         onWheel={onWheel}
       >

@@ -1,0 +1,56 @@
+import { rememberFocus } from "../../base/controls/return-focus.ts";
+
+/**
+ * A control that is removed or disabled while it has the focus leaves it to the page, where typing does nothing.
+ * This gives it to the composer or, in a side panel, to the control that takes the place. Returns its end.
+ */
+export function rescueLostFocus(): () => void {
+  let focused:
+    | { readonly element: Element; readonly focusNearby: () => void; readonly isAside: boolean }
+    | undefined;
+  let frame = 0;
+
+  const rescue = () => {
+    if (!focused) return;
+    const { element, focusNearby, isAside } = focused;
+    const isLost = !element.isConnected || (!isAside && element.matches(":disabled"));
+    const { activeElement, body } = document;
+    // A dialog looks after its own focus.
+    if (
+      !isLost ||
+      (activeElement !== body && activeElement !== element) ||
+      document.querySelector('[aria-modal="true"]')
+    )
+      return;
+    const composer = isAside ? undefined : findComposer();
+    focused = undefined;
+    changes.disconnect();
+    if (composer) composer.focus({ preventScroll: true });
+    else focusNearby();
+  };
+  const changes = new MutationObserver(() => {
+    // Whatever has just opened may still want the focus for itself.
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(rescue);
+  });
+  const onFocus = ({ target }: FocusEvent) => {
+    changes.disconnect();
+    focused = undefined;
+    // While somebody writes, the page need not be watched.
+    if (!(target instanceof Element) || target.matches("textarea")) return;
+    focused = { element: target, focusNearby: rememberFocus(), isAside: target.closest("aside") !== null };
+    changes.observe(document.body, { subtree: true, childList: true, attributeFilter: ["disabled"] });
+  };
+
+  window.addEventListener("focusin", onFocus);
+  return () => {
+    window.removeEventListener("focusin", onFocus);
+    changes.disconnect();
+    cancelAnimationFrame(frame);
+  };
+}
+
+const findComposer = () =>
+  [...document.querySelectorAll<HTMLElement>("[data-approval-key] textarea:enabled")].findLast((field) =>
+    field.checkVisibility(),
+  );

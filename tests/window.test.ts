@@ -1,0 +1,124 @@
+import { access } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect } from "vitest";
+import { messageBox, startTask, test } from "./support/connected-test.ts";
+import { createProject } from "./support/create-project.ts";
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const isWriting = (page: Page) => messageBox(page).evaluate((field) => field === document.activeElement);
+const touch = (name: string) => ({
+  toolCalls: [{ name: "run_commands", input: { commands: [`touch ${name}`] } }],
+});
+
+async function chooseMode(page: Page, name: string): Promise<void> {
+  await button(page, /^Permission mode/).click();
+  await page.getByRole("option", { name }).click();
+}
+
+test("the focus goes to the composer when its control goes away", async ({ application }) => {
+  const { page } = application;
+  await button(page, "No, thanks").click();
+  await expect.poll(() => isWriting(page)).toBe(true);
+});
+
+test("the view follows a long second answer after a short first one", async ({ application, gateway }) => {
+  const { page } = application;
+  gateway.answer({ text: "Short." }, { text: `${"A line.\n\n".repeat(80)}The end.` });
+  await startTask(page, "First");
+  await page.getByText("Short.").waitFor();
+  await button(page, "Stop").waitFor({ state: "detached" });
+  await messageBox(page).fill("Second");
+  await messageBox(page).press("Enter");
+  const isInSight = (end: Element) => end.getBoundingClientRect().bottom < innerHeight;
+  await expect.poll(() => page.getByText("The end.").evaluate(isInSight)).toBe(true);
+});
+
+test("a waiting task keeps its mode, and a typed message approves nothing", async ({
+  application,
+  gateway,
+  folder,
+}) => {
+  const { page } = application;
+  await createProject(folder, { "a.txt": "" });
+  await application.pickFile(folder);
+  await button(page, "Add a folder to get started")
+    .or(button(page, /^Add project/))
+    .first()
+    .click();
+  await button(page, "New task").first().click();
+  await chooseMode(page, "Ask permission");
+  gateway.answer(touch("made"), { text: "As you wish." });
+  await startTask(page, "Make a file");
+  const request = page.getByRole("group", { name: "Permission request" });
+  await request.waitFor();
+
+  await button(page, "New tab").click();
+  await chooseMode(page, "Question");
+  await page
+    .getByRole("main")
+    .getByRole("tab", { name: /Make a file/ })
+    .click();
+  expect(await button(page, /^Permission mode/).textContent()).toContain("Ask");
+
+  await messageBox(page).fill("No, do not make that file");
+  await messageBox(page).press("Control+Enter");
+  await page.getByRole("article").getByText("No, do not make that file").waitFor();
+  await button(page, "Deny").click();
+  await page.getByText("As you wish.").waitFor();
+  await expect(access(join(folder, "made"))).rejects.toThrow();
+  await expect.poll(() => isWriting(page)).toBe(true);
+});
+
+test("a right click in a text field offers to paste", async ({ application }) => {
+  const { page } = application;
+  await messageBox(page).fill("twice ");
+  await messageBox(page).press("Control+a");
+  await messageBox(page).press("Control+c");
+  await messageBox(page).press("End");
+  await messageBox(page).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Paste", exact: true }).click();
+  await expect.poll(() => messageBox(page).inputValue()).toBe("twice twice ");
+  await messageBox(page).fill("");
+});
+
+test("files are attached through the application's own dialog, several at once", async ({
+  application,
+  folder,
+}) => {
+  const { page } = application;
+  await createProject(folder, { "one.txt": "1", "two.txt": "2" });
+  await button(page, /^Add/).last().click();
+  await page.getByRole("menuitem", { name: /^Attach/ }).click();
+  const dialog = await application.dialogWith("Open");
+  await dialog.getByRole("textbox").fill(`${folder}/`);
+  await dialog.getByRole("option", { name: "one.txt" }).click();
+  await dialog.getByRole("option", { name: "two.txt" }).click({ modifiers: ["Control"] });
+  await application.answerDialog("Open");
+  await page.getByText("one.txt").waitFor();
+  await page.getByText("two.txt").waitFor();
+});
+
+test("a second window selects its task's project, and follows the settings without the focus", async ({
+  application,
+}) => {
+  const { page } = application;
+  const thread = (await page.evaluate(() => window.orvane.listThreads())).find(
+    ({ title }) => title === "Make a file",
+  );
+  await page.evaluate((id) => window.orvane.openThreadWindow(id), thread?.id ?? "");
+  await expect.poll(() => application.windows()).toHaveLength(2);
+  const second = application.windows()[1] ?? page;
+  await second.getByRole("navigation").getByText("Make a file").waitFor();
+  await page.evaluate(() => window.orvane.setPreferences({ motion: "reduce" }));
+  await second.locator(".motion-reduce").waitFor();
+  await second.close();
+});
+
+test("the menu bar can be clicked while a dialog is open", async ({ application }) => {
+  const { page } = application;
+  await page.keyboard.press("Control+,");
+  await page.getByRole("dialog", { name: "Settings" }).waitFor();
+  await page.getByRole("menuitem", { name: "Help" }).click();
+  await page.getByRole("menu", { name: "Help" }).waitFor();
+});
