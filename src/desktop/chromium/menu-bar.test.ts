@@ -59,7 +59,7 @@ const isOpen = () =>
 const bar = "document.querySelector('shell-menu-bar').shadowRoot";
 
 test("the bar shows what can be chosen, with its keys, and the page begins below it", async () => {
-  const shown = `[...${bar}.querySelectorAll("[role=menu] button")].map((item) => item.textContent)`;
+  const shown = `[...${bar}.querySelectorAll("[role=menubar] [role=menu] button")].map((item) => item.textContent)`;
   expect(await evaluate(window, shown)).toEqual(["NewCtrl+N", "Old", "Open", "AllCtrl+A"]);
   const places = `[${bar}.host.getBoundingClientRect().bottom, document.body.getBoundingClientRect().top,
     document.documentElement.scrollHeight - innerHeight]`;

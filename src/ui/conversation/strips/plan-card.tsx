@@ -100,12 +100,17 @@ export function PlanCard({ running, readOnly = false, onExecutePlan, ...props }:
  */
 function useEditedSteps({ steps, onUpdateSteps }: Pick<PlanCardProps, "steps" | "onUpdateSteps">) {
   const [edited, setEdited] = useState<{ before: typeof steps; steps: typeof steps }>();
+  const [unanswered, setUnanswered] = useState(0);
+  // The echo of an earlier edit must not take back a later one that is still on its way.
+  if (edited && unanswered > 0 && edited.before !== steps) setEdited({ ...edited, before: steps });
   const change = async (next: readonly PlanStep[]) => {
     setEdited({ before: steps, steps: normalizePlanSteps(next) });
+    setUnanswered((count) => count + 1);
     let isStored = false;
     try {
       isStored = await onUpdateSteps(next);
     } finally {
+      setUnanswered((count) => count - 1);
       if (!isStored) setEdited(undefined);
     }
   };

@@ -87,7 +87,7 @@ export function SidebarRow(props: SidebarRowProps) {
     >
       <div id={`${id}-content`} className={styles.content}>
         {props.children}
-      </div>
+      </div>{" "}
       {props.end && (
         <span id={`${id}-end`} className={styles.end}>
           {props.end}

@@ -40,7 +40,7 @@ export function TaskRowView({ row, project, status, isSelected, ...rest }: TaskR
       <span className={styles.title}>
         <StatusMark row={row} status={status} />
         <span dir="auto">{shortenPathTitle(first.title)}</span>
-      </span>
+      </span>{" "}
       <span className={styles.meta}>{about ? `${about} · ${age}` : age}</span>
     </SidebarRow>
   );
