@@ -38,8 +38,7 @@ export function TaskRowView({ row, project, status, isSelected, ...rest }: TaskR
       canPin={!isArchived}
     >
       <span className={styles.title}>
-        <StatusMark row={row} status={status} />
-        <span dir="auto">{shortenPathTitle(first.title)}</span>
+        <StatusMark row={row} status={status} /> <span dir="auto">{shortenPathTitle(first.title)}</span>
       </span>{" "}
       <span className={styles.meta}>{about ? `${about} · ${age}` : age}</span>
     </SidebarRow>
