@@ -38,8 +38,7 @@ const entryId = join(import.meta.dirname, "editor-entry.js");
  * package. So each version of it is built once, and joined to the pages as their folder "editor".
  */
 export function editorPlugin(builds: string): Plugin {
-  const entryHash = createHash("sha1").update(entry).digest("hex").slice(0, 8);
-  const folder = join(builds, `editor-${editorPackage.version}-${entryHash}`);
+  const folder = editorFolder(builds);
   const module = "\0editor";
   return {
     name: "editor",
@@ -61,6 +60,11 @@ export function editorPlugin(builds: string): Plugin {
       if (isUsed) linkFolder(folder, join(dir, "editor"));
     },
   };
+}
+
+export function editorFolder(builds: string): string {
+  const entryHash = createHash("sha1").update(entry).digest("hex").slice(0, 8);
+  return join(builds, `editor-${editorPackage.version}-${entryHash}`);
 }
 
 async function buildEditor(folder: string): Promise<void> {

@@ -627,6 +627,8 @@ export const operationGroups = {
       takes<[id: string, columns: number, rows: number]>(text, number, number),
       noAnswer,
     ),
+    /** Holds the terminal's output back while the page is still drawing what it has. */
+    termHold: call("term:hold", takes<[id: string, isHeld: boolean]>(text, flag), noAnswer),
     termKill: call("term:kill", takes<[id: string]>(text), value<boolean>(false)),
     termBusy: call("term:busy", takes<[id: string]>(text), value<boolean>(false)),
   },

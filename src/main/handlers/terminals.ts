@@ -11,6 +11,7 @@ export const terminalHandlers = (
   }),
   termWrite: (id, data) => terminals.write(id, data),
   termResize: (id, columns, rows) => terminals.resize(id, columns, rows),
+  termHold: (id, isHeld) => terminals.hold(id, isHeld),
   termKill: (id) => terminals.kill(id),
   termBusy: (id) => terminals.isBusy(id),
 });

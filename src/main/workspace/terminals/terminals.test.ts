@@ -1,4 +1,4 @@
-import { mkdtemp, writeFile } from "node:fs/promises";
+import { mkdtemp, readdir, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -78,6 +78,17 @@ test("a flood of output waits for windows that can't follow", async () => {
   const sizes = updates.map((update) => (update.type === "term-data" ? update.data.length : 0));
   expect(Math.max(...sizes)).toBeLessThan(400_000);
   expect(output().match(/y\r\n/g)).toHaveLength(300_000);
+});
+
+test("a held terminal sends nothing until it is let go", async () => {
+  const { terminals, folder, output } = await openTerminals();
+  const id = await terminals.create(folder, 1);
+  terminals.hold(id, true);
+  terminals.write(id, "echo do''ne; sleep 0.1; touch written\r");
+  await expect.poll(() => readdir(folder), waiting).toEqual(["written"]);
+  expect(output()).toBe("");
+  terminals.hold(id, false);
+  await expect.poll(output, waiting).toContain("done");
 });
 
 test("what was started in a terminal ends with it, unless it was meant to go on", async () => {

@@ -26,11 +26,15 @@ interface Terminal {
   /** Written since the last push. */
   output: string;
   pushTimer?: NodeJS.Timeout;
+  /** Its window has not yet drawn what it was sent. */
+  isHeld?: boolean;
+  /** The next output is probably the echo of a key, which must not wait for more. */
+  expectsEcho?: boolean;
 }
 
 const pushDelayMs = 16;
-/** With more than this waiting, the program in the terminal waits, too. It is as much as a page can draw meanwhile. */
-const mostWaiting = 128 * 1024;
+/** Output is pushed at this size, or else the program waits. Larger pushes are slower, and delay Ctrl+C. */
+const mostWaiting = 48 * 1024;
 /** The kernel keeps them in 16 bits. */
 const mostCells = 65_535;
 
@@ -75,8 +79,11 @@ export class Terminals {
     this.terminals.set(id, terminal);
     pty.onData((data) => {
       terminal.output += data;
-      if (terminal.output.length > mostWaiting) pty.pause();
-      this.schedulePush(id, terminal);
+      const isFull = terminal.output.length > mostWaiting;
+      if (isFull) pty.pause();
+      if (isFull || terminal.expectsEcho) this.pushWhenWanted(id, terminal);
+      else this.schedulePush(id, terminal);
+      terminal.expectsEcho = false;
     });
     pty.onExit(({ exitCode, signal }) => {
       this.push(id, terminal);
@@ -93,7 +100,17 @@ export class Terminals {
   }
 
   write(id: string, text: string): void {
-    this.terminals.get(id)?.pty.write(text);
+    const terminal = this.terminals.get(id);
+    if (!terminal) return;
+    terminal.expectsEcho = true;
+    terminal.pty.write(text);
+  }
+
+  hold(id: string, isHeld: boolean): void {
+    const terminal = this.terminals.get(id);
+    if (!terminal) return;
+    terminal.isHeld = isHeld;
+    if (!isHeld) this.pushWhenWanted(id, terminal);
   }
 
   resize(id: string, columns: number, rows: number): void {
@@ -130,13 +147,18 @@ export class Terminals {
   private schedulePush(id: string, terminal: Terminal): void {
     terminal.pushTimer ??= setTimeout(() => {
       terminal.pushTimer = undefined;
-      if (this.options.areWindowsBehind()) {
-        this.schedulePush(id, terminal);
-        return;
-      }
-      this.push(id, terminal);
-      terminal.pty.resume();
+      this.pushWhenWanted(id, terminal);
     }, pushDelayMs);
+  }
+
+  private pushWhenWanted(id: string, terminal: Terminal): void {
+    if (terminal.isHeld) return;
+    if (this.options.areWindowsBehind()) {
+      this.schedulePush(id, terminal);
+      return;
+    }
+    this.push(id, terminal);
+    terminal.pty.resume();
   }
 
   private push(id: string, terminal: Terminal): void {

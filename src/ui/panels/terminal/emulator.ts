@@ -10,6 +10,8 @@ import { terminalThemes } from "./terminal-themes.ts";
 export interface EmulatorEvents {
   onInput(data: string): void;
   onResize(columns: number, rows: number): void;
+  /** Output arrives faster than it is drawn, or no longer does. */
+  onBacklog(isBehind: boolean): void;
 }
 
 /** The screen of one session. It takes output before it is attached to the page. */
@@ -20,7 +22,10 @@ export interface Emulator {
   dispose(): void;
 }
 
-export function createEmulator({ onInput, onResize }: EmulatorEvents): Emulator {
+/** In characters. What waits here is still drawn after Ctrl+C has ended the program. */
+const maxBacklog = 256 * 1024;
+
+export function createEmulator({ onInput, onResize, onBacklog }: EmulatorEvents): Emulator {
   const terminal = new Terminal({ fontFamily: codeFontFamily(), cursorBlink: true, ...changingOptions() });
   const fitAddon = new FitAddon();
   terminal.loadAddon(fitAddon);
@@ -33,6 +38,13 @@ export function createEmulator({ onInput, onResize }: EmulatorEvents): Emulator 
     if (event.type === "keydown") void copyToClipboard(terminal.getSelection());
     return false;
   });
+
+  let backlog = 0;
+  const changeBacklog = (change: number) => {
+    const wasBehind = backlog > maxBacklog;
+    backlog += change;
+    if (backlog > maxBacklog !== wasBehind) onBacklog(!wasBehind);
+  };
 
   let frame = 0;
   const fitSoon = () => {
@@ -56,7 +68,10 @@ export function createEmulator({ onInput, onResize }: EmulatorEvents): Emulator 
       terminal.open(element);
       sizes.observe(element);
     },
-    write: (data) => terminal.write(data),
+    write(data) {
+      changeBacklog(data.length);
+      terminal.write(data, () => changeBacklog(-data.length));
+    },
     focus: () => terminal.focus(),
     dispose() {
       for (const unsubscribe of subscriptions) unsubscribe();

@@ -155,6 +155,7 @@ export class Terminals {
         else if (!isTerminalReport(data)) this.halfTyped.add(id);
         orvane.termWrite(id, data);
       },
+      onBacklog: (isBehind) => orvane.termHold(id, isBehind),
       onResize: (columns, rows) => orvane.termResize(id, columns, rows),
     });
     this.store.set(({ sessions }) => ({

@@ -1,0 +1,216 @@
+import { readFile, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect } from "vitest";
+import type { Preferences } from "../src/shared/settings/preferences.ts";
+import { messageBox, startTask, test } from "./support/connected-test.ts";
+import { createProject } from "./support/create-project.ts";
+import { quickOpen, showProject } from "./support/show-project.ts";
+
+const patience = { timeout: 20_000 };
+const shop = {
+  "src/cart.ts": 'import { price } from "./price.js";\n\nexport const total = price("tea");\n',
+  "src/price.js": "// Prices\n\n\n\n\nexport function price(item) {\n  return item.length;\n}\n",
+  "notes.txt": "one\n",
+};
+
+const setPreferences = (page: Page, change: Partial<Preferences>) =>
+  page.evaluate((given) => window.orvane.setPreferences(given), change);
+/** Waits until the editor shows the text and has the keyboard. */
+const editorWith = (page: Page, text: string) =>
+  page.locator(".monaco-editor.focused .view-lines").getByText(text).first().waitFor();
+const tabOf = (page: Page, path: string) => page.getByRole("region", { name: path, exact: true });
+const comeBackToWindow = (page: Page) => page.evaluate(() => dispatchEvent(new Event("focus")));
+
+test("a person finds code in the tree and by search, follows it, and asks about it", async ({
+  application,
+  folder,
+}) => {
+  const { page } = application;
+  const { keyboard } = page;
+  await createProject(folder, shop);
+  await showProject(application, folder);
+
+  await keyboard.press("Control+Shift+E");
+  await page.getByRole("treeitem", { name: "src" }).press("ArrowRight");
+  await page.getByRole("treeitem", { name: "cart.ts" }).waitFor();
+  await keyboard.press("ArrowDown");
+  await keyboard.press("Enter");
+  await editorWith(page, "total");
+  await keyboard.press("Control+l");
+  await page.getByLabel("Go to line (1–4):").fill("3:24");
+  await keyboard.press("Enter");
+  await keyboard.press("F12");
+  await tabOf(page, "src/price.js").getByRole("button", { name: "Line 6" }).waitFor();
+  await page.getByRole("button", { name: "Go back in editor" }).click();
+  await tabOf(page, "src/cart.ts").getByRole("button", { name: "Line 3" }).waitFor();
+  await page.getByRole("button", { name: "Go forward in editor" }).click();
+  await editorWith(page, "length");
+  await page.getByRole("button", { name: "Find references" }).click();
+  await page.getByText("References (3)").waitFor();
+  await page.getByRole("button", { name: "Line blame" }).click();
+  await tabOf(page, "src/price.js").getByText("Ada Lovelace").waitFor();
+
+  await keyboard.press("Control+Shift+F");
+  await page.getByRole("textbox", { name: "Search in project" }).fill("tea");
+  await page.getByText("1 result in 1 file").waitFor();
+  await keyboard.press("ArrowDown");
+  await keyboard.press("Enter");
+  await editorWith(page, "total");
+  await keyboard.press("Control+Shift+L");
+  await expect
+    .poll(() => messageBox(page).inputValue(), patience)
+    .toBe('@src/cart.ts (line 3):\n```\nexport const total = price("tea");\n```\n');
+  await messageBox(page).fill("");
+});
+
+test("an agent's change shows in the open file, and is not overwritten by an automatic save", async ({
+  application,
+  gateway,
+  folder,
+}) => {
+  const { page } = application;
+  const { keyboard } = page;
+  const onDisk = () => readFile(join(folder, "notes.txt"), "utf8");
+  await createProject(folder, shop);
+  await setPreferences(page, { mode: "auto", editorAutoSave: "delay" });
+  await showProject(application, folder);
+  await quickOpen(page, "notes.txt");
+  await editorWith(page, "one");
+
+  const input = "*** Begin Patch\n*** Update File: notes.txt\n@@\n-one\n+two\n*** End Patch";
+  gateway.answer({ toolCalls: [{ name: "apply_patch", input: { input } }] }, { text: "Two it is." });
+  await startTask(page, "Make it two");
+  await page.getByRole("button", { name: /1 file changed/ }).click();
+  await page.getByTitle("Open in editor").click();
+  await editorWith(page, "two");
+  await keyboard.press("Control+End");
+  await keyboard.insertText("three");
+  await expect.poll(onDisk, patience).toBe("two\nthree");
+
+  await writeFile(join(folder, "notes.txt"), "theirs\n");
+  await keyboard.insertText("!");
+  await page.getByText("Changed on disk while you have unsaved edits: notes.txt").waitFor();
+  expect(await onDisk()).toBe("theirs\n");
+  await keyboard.press("Control+s");
+  await expect.poll(onDisk, patience).toBe("two\nthree!");
+
+  await setPreferences(page, { editorAutoSave: "blur", editorFontSize: 20, editorTabSize: 8 });
+  await comeBackToWindow(page);
+  await page.locator('.view-lines[style*="font-size: 20px"]').waitFor();
+  await keyboard.press("Enter");
+  await keyboard.press("Tab");
+  await keyboard.press("Control+t");
+  await expect.poll(onDisk, patience).toBe(`two\nthree!\n${" ".repeat(8)}`);
+  await keyboard.press("Control+Shift+E");
+  await page.getByRole("treeitem", { name: "notes.txt Modified" }).waitFor();
+  await setPreferences(page, { editorAutoSave: "off" });
+});
+
+test("a diff tab compares with the last commit, and edits the working copy", async ({
+  application,
+  folder,
+}) => {
+  const { page } = application;
+  await createProject(folder, shop);
+  await writeFile(join(folder, "notes.txt"), "two\n");
+  await showProject(application, folder);
+  await page.evaluate(async (root) => {
+    await window.orvane.setPreferences({ startup: "restore" });
+    const key = `diff:${root}\0notes.txt`;
+    const tabs = [{ key, kind: "diff", root, path: "notes.txt" }];
+    localStorage.setItem("orvane.tabs.v2", JSON.stringify({ tabs, active: key }));
+  }, folder);
+  await page.reload();
+  await page.locator(".original .view-lines").getByText("one").waitFor();
+  await page.locator(".modified .line-insert").first().waitFor();
+  await editorWith(page, "two");
+  await page.keyboard.insertText("!");
+  await page.keyboard.press("Control+s");
+  await page.getByText("Saved notes.txt").waitFor();
+  expect(await readFile(join(folder, "notes.txt"), "utf8")).toBe("!two\n");
+  await page.keyboard.press("Control+w");
+  await page.getByText("What should we work on?").waitFor();
+});
+
+test("what can't be shown says so", async ({ application, folder }) => {
+  const { page } = application;
+  await createProject(folder, { "line.txt": "x".repeat(1_000_000), "large.txt": "x".repeat(3_000_000) });
+  await writeFile(join(folder, "latin.txt"), Buffer.from("café", "latin1"));
+  await showProject(application, folder);
+  await quickOpen(page, "latin.txt");
+  await page.getByText("This is a binary file and cannot be opened in the editor.").waitFor();
+  await quickOpen(page, "large.txt");
+  await page.getByText("File is larger than 2 MB").waitFor();
+  await quickOpen(page, "line.txt");
+  await editorWith(page, "xxx");
+
+  await rm(folder, { recursive: true });
+  await page.getByRole("tab", { name: "Files" }).click();
+  await page.getByRole("navigation").getByRole("alert").waitFor();
+});
+
+test("a terminal keeps its shell while hidden, and a project action spares a half-typed line", async ({
+  application,
+  folder,
+}) => {
+  const { page } = application;
+  await createProject(folder, shop);
+  await showProject(application, folder);
+  const actions = [{ name: "Sum", command: "echo sum=$((20 + 22))", shortcut: "" }];
+  await Promise.all([
+    page.evaluate((given) => window.orvane.saveProjectEnvironment(given), { path: folder, actions }),
+    application.answerDialog("Allow commands and save"),
+  ]);
+  await setPreferences(page, { terminalEnv: "GREETING=hello", terminalFontSize: 18 });
+  const panel = page.getByRole("region", { name: "Terminal" });
+  const screen = panel.locator(".xterm.focus .xterm-rows");
+
+  await page.keyboard.press("Control+j");
+  await screen.waitFor();
+  await page.keyboard.type('echo "$GREETING-$(cat notes.txt)"\n');
+  await screen.getByText("hello-one").waitFor();
+  await comeBackToWindow(page);
+  await expect.poll(() => screen.evaluate((rows) => getComputedStyle(rows).fontSize), patience).toBe("18px");
+  await panel.getByRole("button", { name: "Hide terminal panel" }).click();
+  await page.getByRole("button", { name: "Show terminal" }).click();
+  await screen.getByText("hello-one").waitFor();
+
+  await page.keyboard.type("rm ");
+  await panel.getByRole("button", { name: "Sum", exact: true }).click();
+  await screen.getByText("sum=42").waitFor();
+  // Far more than the page takes at once: it has to hold the shell back and let it go on.
+  await page.keyboard.type("seq 300000\n");
+  await screen.getByText("299999").waitFor();
+  await page.keyboard.type("exit\n");
+  await panel.getByRole("button", { name: "Sum 2 (exited)" }).waitFor();
+  await panel.getByRole("button", { name: "Close terminal" }).last().click();
+  await screen.getByText("hello-one").waitFor();
+});
+
+test("unsaved text is not lost without a question", async ({ application, folder }) => {
+  const { page } = application;
+  const { keyboard } = page;
+  // Without a listener the test's own connection would answer the page's refusal to go.
+  page.on("dialog", () => {});
+  await createProject(folder, shop);
+  await showProject(application, folder);
+  await quickOpen(page, "notes.txt");
+  await editorWith(page, "one");
+  await keyboard.type("mine");
+
+  await keyboard.press("Control+w");
+  await page.getByRole("button", { name: "Cancel" }).click();
+  for (const keys of ["Control+r", "Control+Shift+W", "Control+q"]) {
+    await tabOf(page, "notes.txt").getByText("mineone").click();
+    await keyboard.press(keys);
+    await application.answerDialog("Cancel");
+    await expect.poll(() => page.context().pages().length, patience).toBe(1);
+  }
+  await tabOf(page, "notes.txt").getByText("mineone").click();
+  expect(await readFile(join(application.dataFolder, "logs/errors.log"), "utf8").catch(() => "")).toBe("");
+  await keyboard.press("Control+Shift+W");
+  await application.answerDialog("Close without saving");
+  await application.hasEnded();
+  expect(await readFile(join(folder, "notes.txt"), "utf8")).toBe("one\n");
+});
