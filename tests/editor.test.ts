@@ -125,6 +125,10 @@ test("a diff tab compares with the last commit, and edits the working copy", asy
   await page.locator(".original .view-lines").getByText("one").waitFor();
   await page.locator(".modified .line-insert").first().waitFor();
   await editorWith(page, "two");
+  await page.keyboard.insertText("undone");
+  await page.getByRole("menuitem", { name: "Edit", exact: true }).click();
+  await page.getByRole("menuitem", { name: "Undo" }).click();
+  await page.getByText("undone").waitFor({ state: "detached" });
   await page.keyboard.insertText("!");
   await page.keyboard.press("Control+s");
   await page.getByText("Saved notes.txt").waitFor();
@@ -135,13 +139,16 @@ test("a diff tab compares with the last commit, and edits the working copy", asy
 
 test("what can't be shown says so", async ({ application, folder }) => {
   const { page } = application;
-  await createProject(folder, { "line.txt": "x".repeat(1_000_000), "large.txt": "x".repeat(3_000_000) });
+  await createProject(folder, { "line.txt": "x".repeat(1_000_000), "large.txt": "y".repeat(3_000_000) });
   await writeFile(join(folder, "latin.txt"), Buffer.from("café", "latin1"));
   await showProject(application, folder);
   await quickOpen(page, "latin.txt");
   await page.getByText("This is a binary file and cannot be opened in the editor.").waitFor();
   await quickOpen(page, "large.txt");
   await page.getByText("File is larger than 2 MB").waitFor();
+  await setPreferences(page, { editorLargeFileMB: 4 });
+  await comeBackToWindow(page);
+  await tabOf(page, "large.txt").getByText("yyy").first().waitFor();
   await quickOpen(page, "line.txt");
   await editorWith(page, "xxx");
 
@@ -172,7 +179,7 @@ test("a terminal keeps its shell while hidden, and a project action spares a hal
   await screen.getByText("hello-one").waitFor();
   await comeBackToWindow(page);
   await expect.poll(() => screen.evaluate((rows) => getComputedStyle(rows).fontSize), patience).toBe("18px");
-  await panel.getByRole("button", { name: "Hide terminal panel" }).click();
+  await page.keyboard.press("Control+`");
   await page.getByRole("button", { name: "Show terminal" }).click();
   await screen.getByText("hello-one").waitFor();
 

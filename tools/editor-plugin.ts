@@ -16,6 +16,7 @@ import CssWorker from "monaco-editor/languages/features/css/css.worker.js?worker
 import HtmlWorker from "monaco-editor/languages/features/html/html.worker.js?worker";
 import JsonWorker from "monaco-editor/languages/features/json/json.worker.js?worker";
 import ScriptWorker from "monaco-editor/languages/features/typescript/ts.worker.js?worker";
+import { MenuRegistry } from "monaco-editor/platform/actions/common/actions.js";
 export * from "monaco-editor";
 
 const workers = {
@@ -30,6 +31,11 @@ const workers = {
   javascript: ScriptWorker,
 };
 globalThis.MonacoEnvironment = { getWorker: (_, label) => new (workers[label] ?? GeneralWorker)({ name: label }) };
+
+// Pages may not read the clipboard, so this entry of the context menu would do nothing. The keys work.
+const getMenuItems = MenuRegistry.getMenuItems.bind(MenuRegistry);
+MenuRegistry.getMenuItems = (menu) =>
+  getMenuItems(menu).filter(({ command }) => command?.id !== "editor.action.clipboardPasteAction");
 `;
 const entryId = join(import.meta.dirname, "editor-entry.js");
 

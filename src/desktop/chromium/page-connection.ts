@@ -64,6 +64,9 @@ export interface Sender {
 /** A page that takes longer than this to evaluate an expression counts as hanging. */
 const hangingMs = 5_000;
 
+/** A code editor has its own history and selection. It learns of these commands by the key that is named. */
+const editingKeys: Partial<Record<string, string>> = { undo: "Undo", redo: "Redo", selectAll: "Select" };
+
 /** Pages load large messages from here. */
 export const messageFolder = "/.messages/";
 
@@ -176,8 +179,9 @@ export class PageConnection {
 
   /** Does in the focused text field what its usual keys do. */
   edit(command: "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll"): void {
-    this.session.post("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [command] });
-    this.session.post("Input.dispatchKeyEvent", { type: "keyUp" });
+    const key = editingKeys[command];
+    this.session.post("Input.dispatchKeyEvent", { type: "rawKeyDown", key, commands: [command] });
+    this.session.post("Input.dispatchKeyEvent", { type: "keyUp", key });
   }
 
   /**

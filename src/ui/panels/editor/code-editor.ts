@@ -3,7 +3,7 @@ import { errorMessage } from "../../../shared/errors.ts";
 import { onPreferencesChange } from "../../base/state/preferences.ts";
 import { createStore } from "../../base/state/store.ts";
 import { isCodeNavigable, pathInsideRoot } from "./code-files.ts";
-import { askAboutSelection, saveOnCtrlS } from "./editor-actions.ts";
+import { askAboutSelection, handleEditorKeys } from "./editor-actions.ts";
 import type { EditorLocation } from "./editor-history.ts";
 import { applyTabSize, baseEditorOptions, preferredEditorOptions } from "./editor-options.ts";
 import type { EditorPlace, Position } from "./editor-place.ts";
@@ -43,7 +43,7 @@ export class CodeEditor {
       model: null,
     });
     this.disposables = [
-      saveOnCtrlS(this.editor, services.host),
+      handleEditorKeys(this.editor, services.host),
       editor.registerEditorOpener({ openCodeEditor: (_, uri, target) => this.openTarget(uri, target) }),
       this.editor.onDidChangeCursorPosition(({ position, reason }) => {
         if (!this.shown) return;
@@ -56,13 +56,15 @@ export class CodeEditor {
         dispose: onPreferencesChange(() => {
           this.editor.updateOptions(preferredEditorOptions());
           applyTabSize(this.editor.getModel());
+          // The limit for large files may have been raised, in a dialog that keeps the focus.
+          if (this.wanted && store.get().error) void this.show(this.wanted, { takesFocus: false });
         }),
       },
       this.editor,
     ];
   }
 
-  async show(place: EditorPlace): Promise<void> {
+  async show(place: EditorPlace, { takesFocus = true } = {}): Promise<void> {
     const { files, navigation } = this.services;
     this.wanted = place;
     this.leaveFile();
@@ -88,7 +90,7 @@ export class CodeEditor {
     const location = this.cursorLocation();
     this.store.set({ line: location?.line });
     if (location) navigation.recordArrival(location);
-    this.editor.focus();
+    if (takesFocus) this.editor.focus();
     await this.prepareNavigation();
   }
 

@@ -1,6 +1,6 @@
 import { editor, type IDisposable } from "monaco-editor";
 import { onPreferencesChange } from "../../base/state/preferences.ts";
-import { askAboutSelection, saveOnCtrlS } from "./editor-actions.ts";
+import { askAboutSelection, handleEditorKeys } from "./editor-actions.ts";
 import { applyTabSize, baseEditorOptions, preferredEditorOptions } from "./editor-options.ts";
 import { fileAddress } from "./editor-place.ts";
 import type { EditorServices } from "./editor-services.ts";
@@ -58,7 +58,7 @@ export class DiffEditor {
     this.disposables.push(
       // Closing the tab disposes the model before this editor, which must have let go of it by then.
       modified.onWillDispose(() => this.editor.setModel(null)),
-      saveOnCtrlS(workingCopy, host),
+      handleEditorKeys(workingCopy, host),
       { dispose: onPreferencesChange(applyPreferences) },
       { dispose: host.onFilesChanged(() => void followHead()) },
       {

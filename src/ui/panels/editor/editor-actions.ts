@@ -3,12 +3,21 @@ import type { PanelHost } from "../panel.ts";
 
 /* What the code editor and the working-copy side of the diff editor both do. */
 
-/** Works also when the person has given the save command other keys. */
-export const saveOnCtrlS = (codeEditor: editor.ICodeEditor, host: PanelHost): IDisposable =>
+/** The keys by which the application's Edit menu reaches the page. */
+const editCommands: Partial<Record<string, string>> = {
+  Undo: "undo",
+  Redo: "redo",
+  Select: "editor.action.selectAll",
+};
+
+/** Ctrl+S saves also when the person has given the save command other keys. */
+export const handleEditorKeys = (codeEditor: editor.ICodeEditor, host: PanelHost): IDisposable =>
   codeEditor.onKeyDown((event) => {
-    if (!event.equals(KeyMod.CtrlCmd | KeyCode.KeyS)) return;
+    const command = editCommands[event.browserEvent.key];
+    if (command) codeEditor.trigger("menu", command, undefined);
+    else if (event.equals(KeyMod.CtrlCmd | KeyCode.KeyS)) void host.saveActiveFile();
+    else return;
     event.preventDefault();
-    void host.saveActiveFile();
   });
 
 /** Without a selection it asks about the cursor's line. */

@@ -11,6 +11,9 @@ import type { EditorServices } from "./editor-services.ts";
 import styles from "./editor-tab.module.css";
 import { GoToLineBar } from "./go-to-line-bar.tsx";
 
+/** The library's colours are defined for this class, and its context menu stands outside the editor itself. */
+const editorClasses = `${styles.editor} monaco-component`;
+
 interface EditorTabProps {
   readonly services: EditorServices;
   readonly place: EditorPlace;
@@ -56,7 +59,7 @@ function CodeEditorTab({ services, place }: EditorTabProps) {
     <section className={styles.tab} aria-label={path}>
       <EditorBar services={services} place={place} line={line} />
       {goToLine && <GoToLineBar request={goToLine} onClose={(target) => editor?.closeGoToLine(target)} />}
-      <div ref={element} dir="ltr" className={styles.editor} />
+      <div ref={element} dir="ltr" className={editorClasses} />
       <OpenError text={error} />
     </section>
   );
@@ -80,7 +83,7 @@ function DiffEditorTab({ services, place: { root, path } }: EditorTabProps) {
         <span>{t("wb.editor.lastCommitHead")}</span>
         <span>{t("wb.editor.workingCopy")}</span>
       </div>
-      <div ref={element} dir="ltr" className={styles.editor} />
+      <div ref={element} dir="ltr" className={editorClasses} />
       <OpenError text={error} />
     </section>
   );

@@ -1,6 +1,7 @@
 import type { editor } from "monaco-editor";
 import type { Orvane } from "../../../bridge/orvane.ts";
 import { Emitter } from "../../../shared/emitter.ts";
+import { createQueue } from "../../../shared/queue.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { getPreferences } from "../../base/state/preferences.ts";
 import { createStore } from "../../base/state/store.ts";
@@ -20,7 +21,7 @@ interface Entry extends OpenFile {
   /** What the file held when it was last read or written. */
   diskText: string;
   /** Reads and writes of one file run in turn, so that a slow read can't bring back text from before a save. */
-  queue: Promise<unknown>;
+  readonly inTurn: ReturnType<typeof createQueue>;
 }
 
 export type CreateModel = (text: string, address: string) => editor.ITextModel;
@@ -53,7 +54,7 @@ export class OpenFiles {
     const address = fileAddress(root, path);
     const background = this.isClaimed(address) ? undefined : this.entries.get(address);
     this.claims.set(fileKey(root, path), address);
-    if (background) await this.inTurn(background, () => this.followDisk(background));
+    if (background) await background.inTurn(() => this.followDisk(background));
     const file = await this.load(root, path);
     // The tab may have closed meanwhile.
     this.unload(root, path);
@@ -96,14 +97,14 @@ export class OpenFiles {
   /** Overwrites whatever is on disk. Returns false when the file is not open. */
   async save(root: string, path: string): Promise<boolean> {
     const entry = this.entries.get(fileAddress(root, path));
-    return entry !== undefined && this.inTurn(entry, () => this.write(entry));
+    return entry?.inTurn(() => this.write(entry)) ?? false;
   }
 
   /** For automatic saving. Returns false, and writes nothing, when someone else has changed the file. */
   async saveUnlessChanged(root: string, path: string): Promise<boolean> {
     const entry = this.entries.get(fileAddress(root, path));
     if (!entry) return true;
-    return this.inTurn(entry, async () => {
+    return entry.inTurn(async () => {
       const answer = await this.orvane.readFile(entry.root, entry.path);
       if (entry.model.isDisposed()) return true;
       if (!answer.ok) throw new Error(answer.error);
@@ -118,7 +119,7 @@ export class OpenFiles {
   async reload(): Promise<readonly string[]> {
     const conflicts: string[] = [];
     for (const entry of [...this.entries.values()]) {
-      if (!(await this.inTurn(entry, () => this.followDisk(entry)))) conflicts.push(entry.path);
+      if (!(await entry.inTurn(() => this.followDisk(entry)))) conflicts.push(entry.path);
     }
     return conflicts;
   }
@@ -134,7 +135,7 @@ export class OpenFiles {
     const address = fileAddress(root, path);
     const model = createModel(content, address);
     const savedVersion = model.getAlternativeVersionId();
-    const entry: Entry = { root, path, model, savedVersion, diskText: content, queue: Promise.resolve() };
+    const entry: Entry = { root, path, model, savedVersion, diskText: content, inTurn: createQueue() };
     model.onDidChangeContent(() => {
       this.updateDirty();
       this.edits.emit();
@@ -173,12 +174,6 @@ export class OpenFiles {
     entry.diskText = content;
     this.updateDirty();
     return true;
-  }
-
-  private inTurn<Result>(entry: Entry, run: () => Promise<Result>): Promise<Result> {
-    const result = entry.queue.then(run, run);
-    entry.queue = result;
-    return result;
   }
 
   private isClaimed(address: string): boolean {

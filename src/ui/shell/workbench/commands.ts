@@ -122,8 +122,8 @@ export function createCommandRun(
       if (!event.ctrlKey && !event.metaKey && !event.altKey && !isFunctionKey(event.key)) return;
       if (document.querySelector('[data-shortcut-recording="true"]')) return;
       const isInTerminal = event.target instanceof Element && event.target.closest(".xterm") !== null;
-      // A terminal gets its control keys.
-      if (isInTerminal && event.ctrlKey && !event.metaKey && event.key !== "Tab") return;
+      // A terminal gets its control keys, except two that it has no use for and that lead out of it.
+      if (isInTerminal && event.ctrlKey && !event.metaKey && event.key !== "Tab" && event.key !== "`") return;
       const command = commandForKeyEvent(listCommands(store.get()), event);
       if (command) {
         if (!command.available) return;
