@@ -1,0 +1,132 @@
+namespace Tavrino
+{
+    using System;
+    using System.Collections.Generic;
+    using System.Linq;
+    using System.Windows;
+    using System.Windows.Automation;
+
+    static class Providers
+    {
+        public static void Start()
+        {
+            AccessibleApp.Connect();
+        }
+
+        public static Provider Root()
+        {
+            return new DesktopProvider();
+        }
+
+        public static Provider ForWindow(IntPtr window)
+        {
+            return new WindowProvider(window);
+        }
+    }
+
+    sealed class DesktopProvider : Provider
+    {
+        public override Provider Parent { get { return null; } }
+        public override Provider Refreshed() { return this; }
+        public override object Read(AutomationProperty property) { return null; }
+
+        public override List<Provider> ReadChildren()
+        {
+            return ManagedWindows.FrontToBack().ConvertAll(Providers.ForWindow);
+        }
+    }
+
+    /// <summary>An X11 window. Its content is that of its AT-SPI frame; without one it has no children.</summary>
+    sealed class WindowProvider : Provider
+    {
+        /// <summary>A frame with another title counts only when it lies about where the window does.</summary>
+        const int SamePlaceTolerance = 120;
+
+        public readonly IntPtr Handle;
+        /// <summary>Screen pixels for each of the toolkit's units. Known once the children have been read.</summary>
+        public double Scale = 1;
+        /// <summary>Known once the children have been read.</summary>
+        public bool IsGtk3;
+
+        public WindowProvider(IntPtr handle)
+        {
+            Handle = handle;
+        }
+
+        public override Provider Parent { get { return null; } }
+
+        public override Provider Refreshed()
+        {
+            return new WindowProvider(Handle);
+        }
+
+        public override object Read(AutomationProperty property)
+        {
+            if (property == AutomationElement.ControlTypeProperty) return ControlType.Window;
+            if (!ManagedWindows.IsManaged(Handle)) throw new ElementNotAvailableException();
+            if (property == AutomationElement.RuntimeIdProperty) return new[] { (int)Handle.ToInt64() };
+            if (property == AutomationElement.ProcessIdProperty) return ManagedWindows.Pid(Handle);
+            if (property == AutomationElement.NameProperty) return ManagedWindows.Title(Handle);
+            if (property == AutomationElement.BoundingRectangleProperty) return ToRect(ManagedWindows.VisibleBox(Handle));
+            return property == AutomationElement.IsWindowPatternAvailableProperty ? (object)true : null;
+        }
+
+        public override List<Provider> ReadChildren()
+        {
+            List<Accessible> topLevel = AccessibleApp.OfProcess(ManagedWindows.Pid(Handle))
+                .SelectMany(app => app.Root.Children())
+                .ToList();
+            // Context menus are windows of their own, which no window manager lists.
+            List<Accessible> popups = topLevel.FindAll(candidate => candidate.Role == AccessibleRole.Window);
+            Accessible frame = FindFrame(topLevel.Except(popups).ToList());
+            if (frame == null) return new List<Provider>();
+            // Chromium builds the tree of its page only after it has been asked this.
+            frame.Ask("Accessible.GetAttributes");
+            Scale = ScaleOf(frame);
+            IsGtk3 = Equals(frame.App.Root.Property("Application", "ToolkitName"), "gtk");
+            IEnumerable<Accessible> content = frame.Is(AccessibleState.Showing) ? frame.ShowingChildren() : frame.Children();
+            if (Win32.GetForegroundWindow() == Handle) content = content.Concat(popups.SelectMany(popup => popup.ShowingChildren()));
+            return content.Select(child => (Provider)new AccessibleProvider(child, this, this)).ToList();
+        }
+
+        public override void Close()
+        {
+            ManagedWindows.Close(Handle);
+        }
+
+        Accessible FindFrame(List<Accessible> frames)
+        {
+            string title = ManagedWindows.Title(Handle).Trim();
+            // A message box has the title of the window that it belongs to, so the place decides before the title.
+            return frames
+                .Select(frame => new { frame, distance = DistanceTo(frame), hasTitle = frame.Name == title })
+                .Where(pair => pair.hasTitle || pair.distance < SamePlaceTolerance)
+                .OrderByDescending(pair => pair.distance < SamePlaceTolerance)
+                .ThenByDescending(pair => pair.hasTitle)
+                .ThenBy(pair => pair.distance)
+                .ThenByDescending(pair => pair.frame.Is(AccessibleState.Active) == (Win32.GetForegroundWindow() == Handle))
+                .Select(pair => pair.frame)
+                .FirstOrDefault();
+        }
+
+        double DistanceTo(Accessible frame)
+        {
+            Rect extents = frame.Extents, box = ToRect(ManagedWindows.OuterBox(Handle));
+            if (extents.IsEmpty) return double.MaxValue;
+            double scale = ScaleOf(frame);
+            return (Math.Abs(extents.X * scale - box.X) + Math.Abs(extents.Y * scale - box.Y)
+                + Math.Abs(extents.Width * scale - box.Width) + Math.Abs(extents.Height * scale - box.Height)) / scale;
+        }
+
+        double ScaleOf(Accessible frame)
+        {
+            double width = frame.Extents.Width;
+            return width > 0 ? Math.Max(1, Math.Round(ManagedWindows.OuterBox(Handle).Width / width)) : 1;
+        }
+
+        static Rect ToRect(System.Drawing.Rectangle box)
+        {
+            return new Rect(box.X, box.Y, Math.Max(0, box.Width), Math.Max(0, box.Height));
+        }
+    }
+}
