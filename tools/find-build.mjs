@@ -33,7 +33,9 @@ export function claimBuild(/** @type {string} */ name) {
 
 /** Two builds bear the same name only when they were made from the same texts. */
 export function nameOfSources(/** @type {BuildMode} */ mode) {
-  const entries = readdirSync(join(root, "src"), { recursive: true, withFileTypes: true });
+  const entries = ["src", "native/helper"].flatMap((folder) =>
+    readdirSync(join(root, folder), { recursive: true, withFileTypes: true }),
+  );
   const sources = entries.filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name));
   const others = [
     "package-lock.json",

@@ -1,5 +1,6 @@
 import type { Desktop } from "../desktop/desktop.ts";
 import type { StartupLog } from "./core/startup-log.ts";
+import type { Approvals } from "./engine/approvals/approvals.ts";
 import { startComputer } from "./stages/computer.ts";
 import { startCore } from "./stages/core.ts";
 import { startEngine } from "./stages/engine.ts";
@@ -11,7 +12,7 @@ import { startWorkspace } from "./stages/workspace.ts";
 export async function startApplication(desktop: Desktop, log: StartupLog): Promise<void> {
   const core = await startCore(desktop, log);
   const workspace = startWorkspace(core);
-  const computer = startComputer(core, workspace);
+  const computer = startComputer(core, workspace, (): Approvals => tasks.engine.approvals);
   const tasks = startEngine(core, workspace, computer);
   log.mark("app set up");
   const handlers = await startHandlers(core, workspace, computer, tasks);

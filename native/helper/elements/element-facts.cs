@@ -133,8 +133,9 @@ namespace Tavrino
 
         string ReadValue()
         {
-            string text = Is(AutomationElement.IsValuePatternAvailableProperty) ? Text(ValuePattern.ValueProperty) : null;
-            if (text != null) return text;
+            string text = Is(AutomationElement.IsValuePatternAvailableProperty) ? read(ValuePattern.ValueProperty) as string : null;
+            // An empty field without a label would otherwise not be listed, and could not be typed into.
+            if (!string.IsNullOrEmpty(text) || (text != null && Role == "TextField")) return text;
             if (Is(AutomationElement.IsTogglePatternAvailableProperty))
             {
                 object state = read(TogglePattern.ToggleStateProperty);

@@ -23,7 +23,7 @@ export interface ServiceOptions {
   /** Returns the folder for screenshots, after creating it. */
   readonly screensDir: () => Promise<string>;
   readonly helper?: HelperLink;
-  readonly windowsInput?: WindowsInput;
+  readonly windowsInput: WindowsInput;
 }
 
 export interface StepRecords {
@@ -41,7 +41,7 @@ export function createComputerServices(options: ServiceOptions, { thumbnails, is
   const privacy = platform === "darwin" ? createMacPrivacy(run) : undefined;
   let system: ComputerSystem;
   if (privacy) system = createMacSystem({ run, privacy, screensDir, trash: (path) => desktop.trash(path) });
-  else if (platform === "win32" && windowsInput) system = createWindowsSystem(desktop, windowsInput, run);
+  else if (platform === "win32") system = createWindowsSystem(desktop, windowsInput, run);
   else system = createLinuxSystem(desktop, home);
   const guard = new OwnWindowGuard(desktop);
   const screenshots = new Screenshots({ system, guard, thumbnails });

@@ -6,6 +6,7 @@ import { StandInDesktop } from "../../desktop/testing/stand-in.ts";
 import { defaultPreferences } from "../../shared/settings/preferences.ts";
 import type { Platform } from "../../shared/system/platform.ts";
 import { ComputerUse } from "./computer-use.ts";
+import { noWindowsInput } from "./testing/open-services.ts";
 
 afterEach(() => void vi.useRealTimers());
 
@@ -21,6 +22,7 @@ function open({ platform = "linux" as Platform, hasHelper = false, computerContr
     prefs: () => ({ ...defaultPreferences, computerControl }),
     broadcast: (message) => pushes.push(message),
     showApp() {},
+    windowsInput: noWindowsInput,
     helper: { isAvailable: async () => hasHelper, call: async (method) => helperCalls.push(method) },
     helperTools: async () => ["computer_state", "computer_act"].map((name) => ({ name }) as AgentTool),
   });

@@ -1,11 +1,17 @@
 import { lazy } from "../../shared/lazy.ts";
 import type { BenchHooks } from "../computer/bench/run-bench.ts";
 import type { Engine } from "../engine/engine.ts";
+import type { Computer } from "./computer.ts";
 import type { Core } from "./core.ts";
 import type { QuitSteps } from "./quit-steps.ts";
 
 /** Returns the function that loads the bench when it is first wanted. */
-export function prepareComputerBench({ desktop, settings }: Core, engine: Engine, quit: QuitSteps) {
+export function prepareComputerBench(
+  { desktop, settings }: Core,
+  { quitApps }: Computer,
+  engine: Engine,
+  quit: QuitSteps,
+) {
   const hooks: BenchHooks = {
     async startThread(request) {
       const threadId = await engine.startThread(request);
@@ -21,6 +27,7 @@ export function prepareComputerBench({ desktop, settings }: Core, engine: Engine
       return waiting.length;
     },
     review: engine.review,
+    quitApps,
   };
   const bench = lazy(async () => {
     const { ComputerBench } = await import("../computer/bench/computer-bench.ts");

@@ -1,9 +1,10 @@
 import { ComputerUse } from "../computer/computer-use.ts";
+import type { ComputerHelpers } from "./computer-helpers.ts";
 import type { Core } from "./core.ts";
 import type { QuitSteps } from "./quit-steps.ts";
 
 /** The screen and other programs, as agents use them. */
-export function startComputerUse(core: Core, quit: QuitSteps): ComputerUse {
+export function startComputerUse(core: Core, helpers: ComputerHelpers, quit: QuitSteps): ComputerUse {
   const { desktop, settings, windows, broadcast } = core;
   const computerUse = new ComputerUse({
     platform: process.platform,
@@ -12,6 +13,9 @@ export function startComputerUse(core: Core, quit: QuitSteps): ComputerUse {
     screensDir: settings.screensDir,
     prefs: settings.prefs,
     broadcast,
+    helper: helpers.helper,
+    helperTools: helpers.helperTools,
+    windowsInput: helpers.windowsInput,
     showApp() {
       desktop.ownWindows.bringBack();
       windows.showMainWindow();

@@ -92,7 +92,7 @@ export async function startHandlers(core: Core, workspace: Workspace, computer: 
     windows: windowHandlers(windows, engine),
     permissions: permissionHandlers(computer.computerUse, process.platform),
     computer: computerHandlers(computer.computerUse, windows),
-    computerBench: computerBenchHandlers(prepareComputerBench(core, engine, quit)),
+    computerBench: computerBenchHandlers(prepareComputerBench(core, computer, engine, quit)),
     system: systemHandlers(system),
   };
 

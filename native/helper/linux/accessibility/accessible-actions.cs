@@ -89,7 +89,7 @@ namespace Tavrino
 
         void RequireEnabled()
         {
-            if (!node.Is(AccessibleState.Sensitive)) throw new InvalidOperationException("The element is disabled.");
+            if (!IsEnabled()) throw new InvalidOperationException("The element is disabled.");
         }
 
         static void Require(object outcome)

@@ -25,7 +25,7 @@ namespace Tavrino
                 { AutomationElement.ControlTypeProperty, it => it.Type() },
                 { AutomationElement.BoundingRectangleProperty, it => it.Frame() },
                 { AutomationElement.IsOffscreenProperty, it => !it.node.Is(State.Showing) },
-                { AutomationElement.IsEnabledProperty, it => it.node.Is(State.Sensitive) },
+                { AutomationElement.IsEnabledProperty, it => it.IsEnabled() },
                 { AutomationElement.HasKeyboardFocusProperty, it => it.node.Is(State.Focused) },
                 { AutomationElement.IsPasswordProperty, it => it.Has(AccessibleRole.PasswordText) },
                 { AutomationElement.AcceleratorKeyProperty, it => it.Accelerator() },
@@ -94,6 +94,24 @@ namespace Tavrino
             return Array.IndexOf(roles, node.Role) >= 0;
         }
 
+        bool IsInside(params AccessibleRole[] roles)
+        {
+            var owner = parent as AccessibleProvider;
+            return owner != null && owner.Has(roles);
+        }
+
+        /// <summary>GTK reports the icon and the text of a cell as further cells.</summary>
+        bool IsPartOfCell()
+        {
+            return Has(AccessibleRole.TableCell) && IsInside(AccessibleRole.TableCell);
+        }
+
+        /// <summary>GTK calls no tab sensitive.</summary>
+        bool IsEnabled()
+        {
+            return node.Is(State.Sensitive) || (window.IsGtk3 && Has(AccessibleRole.PageTab));
+        }
+
         int[] RuntimeId()
         {
             return new[] { 0, RuntimeIds.GetOrAdd(node.App.BusName + node.Path, key => RuntimeIds.Count) };
@@ -115,10 +133,8 @@ namespace Tavrino
         /// <summary>GTK has one role for a pop-up menu and for an item that opens one.</summary>
         ControlType Type()
         {
-            var owner = parent as AccessibleProvider;
-            bool isItem = owner != null && owner.Has(AccessibleRole.MenuBar, AccessibleRole.Menu);
-            if (Has(AccessibleRole.Menu) && !isItem) return ControlType.Menu;
-            if (Has(AccessibleRole.Text) && !node.Is(State.Editable)) return ControlType.Named("Text");
+            if (Has(AccessibleRole.Menu) && !IsInside(AccessibleRole.MenuBar, AccessibleRole.Menu)) return ControlType.Menu;
+            if (IsPartOfCell() || (Has(AccessibleRole.Text) && !node.Is(State.Editable))) return ControlType.Named("Text");
             return Roles.ControlTypeOf(node.Role);
         }
 
@@ -145,7 +161,7 @@ namespace Tavrino
 
         bool CanSelect()
         {
-            return Has(AccessibleRole.RadioButton) || node.Is(State.Selectable);
+            return Has(AccessibleRole.RadioButton) || (node.Is(State.Selectable) && !IsPartOfCell());
         }
 
         bool CanExpand()

@@ -1,6 +1,7 @@
 namespace Tavrino
 {
     using System;
+    using System.Collections.Concurrent;
     using System.Collections.Generic;
     using System.Linq;
     using System.Windows;
@@ -41,6 +42,7 @@ namespace Tavrino
     {
         /// <summary>A frame with another title counts only when it lies about where the window does.</summary>
         const int SamePlaceTolerance = 120;
+        static readonly ConcurrentDictionary<AccessibleApp, bool> AskedForPages = new ConcurrentDictionary<AccessibleApp, bool>();
 
         public readonly IntPtr Handle;
         /// <summary>Screen pixels for each of the toolkit's units. Known once the children have been read.</summary>
@@ -80,10 +82,15 @@ namespace Tavrino
             List<Accessible> popups = topLevel.FindAll(candidate => candidate.Role == AccessibleRole.Window);
             Accessible frame = FindFrame(topLevel.Except(popups).ToList());
             if (frame == null) return new List<Provider>();
-            // Chromium builds the tree of its page only after it has been asked this.
-            frame.Ask("Accessible.GetAttributes");
+            object toolkit = frame.App.Root.Property("Application", "ToolkitName");
+            if (Equals(toolkit, "Chromium") && AskedForPages.TryAdd(frame.App, true))
+            {
+                // It builds the trees of its pages only a moment after it has first been asked this.
+                frame.Ask("Accessible.GetAttributes");
+                RequestLoop.Wait(1000);
+            }
             Scale = ScaleOf(frame);
-            IsGtk3 = Equals(frame.App.Root.Property("Application", "ToolkitName"), "gtk");
+            IsGtk3 = Equals(toolkit, "gtk");
             IEnumerable<Accessible> content = frame.Is(AccessibleState.Showing) ? frame.ShowingChildren() : frame.Children();
             if (Win32.GetForegroundWindow() == Handle) content = content.Concat(popups.SelectMany(popup => popup.ShowingChildren()));
             return content.Select(child => (Provider)new AccessibleProvider(child, this, this)).ToList();

@@ -4,7 +4,13 @@ import { ComputerHelperError } from "../helper/json-rpc.ts";
 import { scaleStepCoordinates } from "../script/scale-step.ts";
 import type { WindowTarget } from "./helper-records.ts";
 import { readWindowState, textsOf } from "./read-window.ts";
-import { detectNewWindow, listComputerApps, type NewWindow, targetIn, unlessStopped } from "./running-apps.ts";
+import {
+  detectNewWindow,
+  listComputerApps,
+  type NewWindow,
+  targetIn,
+  unlessStopped,
+} from "./running-apps.ts";
 import { runHelperStep, type Step, withRealNames } from "./steps.ts";
 import { findAllowedApp, findAppRefusal, requireApprovedStep, type ToolUse } from "./tool-use.ts";
 
@@ -59,7 +65,11 @@ function describeNewWindow({ app, window }: NewWindow, refusal: string | undefin
   return `${opened} window ${window.window} "${window.title}". Its tree is below; continue with app "${app.bundleId}".`;
 }
 
-async function readAgain(use: ToolUse, target: WindowTarget, screenshot?: boolean): Promise<readonly ToolContentBlock[]> {
+async function readAgain(
+  use: ToolUse,
+  target: WindowTarget,
+  screenshot?: boolean,
+): Promise<readonly ToolContentBlock[]> {
   try {
     return await readWindowState(use, target, { screenshot });
   } catch (error) {

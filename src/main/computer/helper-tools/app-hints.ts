@@ -14,7 +14,8 @@ export class AppHints {
   takeLine(sessionId: string, { name, bundleId }: NamedApp): string | undefined {
     const id = bundleId.toLowerCase();
     const row = appNotes.find(
-      ({ exactly = [], beginsWith = [] }) => exactly.includes(id) || beginsWith.some((start) => id.startsWith(start)),
+      ({ exactly = [], beginsWith = [] }) =>
+        exactly.includes(id) || beginsWith.some((start) => id.startsWith(start)),
     );
     const given = this.givenBySession.get(sessionId) ?? new Set();
     if (!row || given.has(row)) return undefined;
@@ -24,7 +25,11 @@ export class AppHints {
     return `About ${name}: ${row.note}`;
   }
 
-  prepend(blocks: readonly ToolContentBlock[], sessionId: string, app: NamedApp): readonly ToolContentBlock[] {
+  prepend(
+    blocks: readonly ToolContentBlock[],
+    sessionId: string,
+    app: NamedApp,
+  ): readonly ToolContentBlock[] {
     const text = this.takeLine(sessionId, app);
     return text === undefined ? blocks : [{ type: "text", text }, ...blocks];
   }

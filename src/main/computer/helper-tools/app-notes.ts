@@ -71,7 +71,10 @@ export const appNotes: readonly AppNote[] = [
     exactly: ["notepad"],
     note: "The text is the Document element; set it with setValue. It has tabs: ctrl+n opens a new one. ctrl+s saves; for a new file, type the full path into the file name box of the Save as dialog and press return. The menus are File, Edit and View (Dosya, Düzenle, Görünüm).",
   },
-  { exactly: chromiumPrograms, note: `${otherBrowser} ctrl+t opens a new tab, alt+left goes back, f5 reloads.` },
+  {
+    exactly: chromiumPrograms,
+    note: `${otherBrowser} ctrl+t opens a new tab, alt+left goes back, f5 reloads.`,
+  },
   { exactly: firefoxPrograms, note: otherBrowser },
   {
     exactly: ["explorer"],
@@ -86,7 +89,10 @@ export const appNotes: readonly AppNote[] = [
     note: "ctrl+n starts a new message; To, Subject and the body are separate fields. Send (ctrl+enter or the Send button) only when the person asked you to.",
   },
   { exactly: ["whatsapp", "whatsapp.root"], note: whatsApp },
-  { exactly: ["ms-teams", "teams"], note: `ctrl+e searches, ctrl+g goes to a person or channel. ${returnSends}` },
+  {
+    exactly: ["ms-teams", "teams"],
+    note: `ctrl+e searches, ctrl+g goes to a person or channel. ${returnSends}`,
+  },
   {
     exactly: ["systemsettings"],
     note: "Open a page with an ms-settings: address or with the search box at the top left. Never change privacy, security or account settings.",

@@ -17,7 +17,9 @@ export const firefoxPrograms = ["firefox", "firefox-bin", "firefox-esr"];
 export function isWebBrowser(bundleId: string): boolean {
   const id = bundleId.toLowerCase();
   const bundles = [...chromiumBundles, "com.apple.safari", "org.mozilla.firefox"];
-  return bundles.some((bundle) => id.startsWith(bundle)) || [...chromiumPrograms, ...firefoxPrograms].includes(id);
+  return (
+    bundles.some((bundle) => id.startsWith(bundle)) || [...chromiumPrograms, ...firefoxPrograms].includes(id)
+  );
 }
 
 /** The element is a browser's address bar that has the keyboard and holds a web address. */

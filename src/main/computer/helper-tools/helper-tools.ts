@@ -21,14 +21,14 @@ export interface HelperToolParts extends Pick<ToolUse, "helper" | "gate" | "reme
   openLink(address: string): Promise<void>;
 }
 
-type UseFor = (context: ToolContext) => ToolUse;
+type BeginUse = (context: ToolContext) => ToolUse;
 
 /** The tools with which an agent works in other applications by their element trees. All tasks share them. */
 export function createHelperMachineTools(parts: HelperToolParts): readonly AgentTool[] {
   const { helper, gate, rememberThumbnail } = parts;
   const shared = { helper, gate, rememberThumbnail, scales: new WindowScales(), hints: new AppHints() };
-  const useFor: UseFor = (context) => ({ ...shared, ...context });
-  return [appsTool, stateTool, actTool, scriptTool].map((create) => create(parts, useFor));
+  const beginUse: BeginUse = (context) => ({ ...shared, ...context });
+  return [appsTool, stateTool, actTool, scriptTool].map((create) => create(parts, beginUse));
 }
 
 const appExamples: { readonly [Name in Platform]?: string } = {
@@ -37,11 +37,13 @@ const appExamples: { readonly [Name in Platform]?: string } = {
 };
 
 const windowFields = (platform: Platform) => ({
-  app: z.string().describe(`App name or ${appExamples[platform] ?? 'program name, e.g. "Firefox", "mousepad"'}.`),
+  app: z
+    .string()
+    .describe(`App name or ${appExamples[platform] ?? 'program name, e.g. "Firefox", "mousepad"'}.`),
   window: z.number().optional().describe("Window number from computer_apps (0 = the app's front window)."),
 });
 
-const appsTool = ({ platform }: HelperToolParts, useFor: UseFor) =>
+const appsTool = ({ platform }: HelperToolParts, beginUse: BeginUse) =>
   defineTool({
     name: "computer_apps",
     description:
@@ -52,13 +54,13 @@ const appsTool = ({ platform }: HelperToolParts, useFor: UseFor) =>
       open: z.string().optional().describe("Optional app to open first (name, bundle id or path)."),
     }),
     async execute({ open = "" }, context) {
-      const use = useFor(context);
+      const use = beginUse(context);
       if (open.trim() !== "") await launchApp(use, open.trim());
       return formatAppList(await listComputerApps(use)) || "(no app has an open window)";
     },
   });
 
-const stateTool = ({ platform }: HelperToolParts, useFor: UseFor) =>
+const stateTool = ({ platform }: HelperToolParts, beginUse: BeginUse) =>
   defineTool({
     name: "computer_state",
     description:
@@ -73,17 +75,24 @@ const stateTool = ({ platform }: HelperToolParts, useFor: UseFor) =>
       full: z
         .boolean()
         .optional()
-        .describe("The whole tree even when only a little changed since the last read. Default false: only the changes."),
+        .describe(
+          "The whole tree even when only a little changed since the last read. Default false: only the changes.",
+        ),
     }),
     async execute({ app: name, window = 0, screenshot, max_elements: maxElements, full }, context) {
-      const use = useFor(context);
+      const use = beginUse(context);
       const app = await findAllowedApp(use, name);
-      const blocks = await readWindowState(use, targetIn(app, window), { screenshot, maxElements, diff: !full });
+      const blocks = await readWindowState(use, targetIn(app, window), {
+        screenshot,
+        maxElements,
+        diff: !full,
+      });
       return use.hints.prepend(blocks, use.sessionId, app);
     },
   });
 
-const actions = "click double_click right_click set_value type paste select_text key scroll drag perform activate menu wait";
+const actions =
+  "click double_click right_click set_value type paste select_text key scroll drag perform activate menu wait";
 
 const actStep = z.object({
   action: z.enum(actions.split(" ")),
@@ -100,7 +109,7 @@ function withoutNullsInSteps(input: unknown): Readonly<Record<string, unknown>> 
   return Array.isArray(input.steps) ? { ...input, steps: input.steps.map(withoutNulls) } : input;
 }
 
-const actTool = ({ platform }: HelperToolParts, useFor: UseFor) =>
+const actTool = ({ platform }: HelperToolParts, beginUse: BeginUse) =>
   defineTool({
     name: "computer_act",
     description:
@@ -121,13 +130,16 @@ const actTool = ({ platform }: HelperToolParts, useFor: UseFor) =>
     input: z.object({
       ...windowFields(platform),
       steps: z.array(actStep).min(1),
-      screenshot: z.boolean().optional().describe("Also return a picture of the window after the steps. Default false."),
+      screenshot: z
+        .boolean()
+        .optional()
+        .describe("Also return a picture of the window after the steps. Default false."),
     }),
     normalize: withoutNullsInSteps,
-    execute: (request, context) => act(useFor(context), request),
+    execute: (request, context) => act(beginUse(context), request),
   });
 
-const scriptTool = ({ platform, sandbox, openLink }: HelperToolParts, useFor: UseFor) =>
+const scriptTool = ({ platform, sandbox, openLink }: HelperToolParts, beginUse: BeginUse) =>
   defineTool({
     name: "computer_script",
     description:
@@ -150,7 +162,7 @@ const scriptTool = ({ platform, sandbox, openLink }: HelperToolParts, useFor: Us
       const calls = new ScriptCalls(openLink);
       const result = await runComputerScript(
         code,
-        (call, args, signal) => calls.answer(useFor({ ...context, signal }), call, args),
+        (call, args, signal) => calls.answer(beginUse({ ...context, signal }), call, args),
         { sandbox, signal: context.signal },
       );
       const log = result.logs.length > 0 ? [`Log:\n${result.logs.join("\n")}`] : [];

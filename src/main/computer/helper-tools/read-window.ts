@@ -50,7 +50,9 @@ export async function getWindowState(
   params: Message,
 ): Promise<WindowStateReply> {
   const options = { timeoutMs: 30_000, signal: use.signal };
-  const state = windowState.parse(await use.helper.call("get_window_state", { ...target, ...params }, options));
+  const state = windowState.parse(
+    await use.helper.call("get_window_state", { ...target, ...params }, options),
+  );
   if (state.screenshot) {
     use.scales.remember(target, state);
     await use.rememberThumbnail(state.screenshot.data);
@@ -75,13 +77,23 @@ export async function readElements(
   target: WindowTarget,
   maxElements: number,
 ): Promise<readonly HelperElement[]> {
-  const { id, items } = await getWindowState(use, target, { tree: true, structured: true, max_elements: maxElements });
+  const { id, items } = await getWindowState(use, target, {
+    tree: true,
+    structured: true,
+    max_elements: maxElements,
+  });
   const scale = use.scales.of(target, id);
   if (scale === 1) return items;
-  return items.map((item) => (item.frame ? { ...item, frame: item.frame.map((side) => Math.round(side * scale)) } : item));
+  return items.map((item) =>
+    item.frame ? { ...item, frame: item.frame.map((side) => Math.round(side * scale)) } : item,
+  );
 }
 
-export const imageBlock = ({ data, mediaType }: WindowPicture): ToolContentBlock => ({ type: "image", data, mediaType });
+export const imageBlock = ({ data, mediaType }: WindowPicture): ToolContentBlock => ({
+  type: "image",
+  data,
+  mediaType,
+});
 
 export const textsOf = (blocks: readonly ToolContentBlock[]): string =>
   blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");

@@ -34,7 +34,11 @@ export async function launchApp({ helper, signal }: HelperUse, app: string): Pro
 }
 
 /** By name, id or the unique beginning of a name. Waits for an app that is still starting. */
-export async function findRunningApp(use: HelperUse, name: string, waitMs = 6_000): Promise<HelperAppSummary> {
+export async function findRunningApp(
+  use: HelperUse,
+  name: string,
+  waitMs = 6_000,
+): Promise<HelperAppSummary> {
   const key = name.trim().toLowerCase();
   let deadline: number | undefined;
   for (;;) {
@@ -46,7 +50,9 @@ export async function findRunningApp(use: HelperUse, name: string, waitMs = 6_00
     const isOver = Date.now() >= deadline;
     if (match && (match.windows.length > 0 || isOver)) return match;
     if (isOver) {
-      throw new ComputerHelperError(`${name} is not running. Open it first with computer_apps (open: "${name}").`);
+      throw new ComputerHelperError(
+        `${name} is not running. Open it first with computer_apps (open: "${name}").`,
+      );
     }
     await wait(pollMs, undefined, { signal: use.signal });
   }
@@ -98,16 +104,22 @@ export const unlessStopped =
   };
 
 /** Ends the apps with these names or ids, and waits until they have gone. */
-export async function quitMatchingApps(use: HelperUse, names: readonly string[], waitMs = 6_000): Promise<void> {
+export async function quitMatchingApps(
+  use: HelperUse,
+  names: readonly string[],
+  waitMs = 6_000,
+): Promise<void> {
   const keys = names.map((name) => name.trim().toLowerCase()).filter(Boolean);
   if (keys.length === 0) return;
   // A signal to "process" 0 would go to our own group.
-  const matching = async () => (await listComputerApps(use)).filter((app) => app.pid > 0 && isCalled(app, keys));
+  const matching = async () =>
+    (await listComputerApps(use)).filter((app) => app.pid > 0 && isCalled(app, keys));
   const pids = (await matching()).map(({ pid }) => pid);
   if (pids.length === 0) return;
   for (const pid of pids) terminate(pid);
   const deadline = Date.now() + waitMs;
-  while (Date.now() < deadline && (pids.some(isProcessAlive) || (await matching()).length > 0)) await wait(300);
+  while (Date.now() < deadline && (pids.some(isProcessAlive) || (await matching()).length > 0))
+    await wait(300);
   await wait(1_000);
 }
 

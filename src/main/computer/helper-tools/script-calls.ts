@@ -8,7 +8,13 @@ import type { HelperAppSummary, WindowTarget } from "./helper-records.ts";
 import { getWindowState, imageBlock, readElements, readWindowState, textsOf } from "./read-window.ts";
 import { launchApp, listComputerApps, targetIn, unlessStopped } from "./running-apps.ts";
 import { anyStep, listMenuItems, runHelperStep, type Step, withRealNames } from "./steps.ts";
-import { findAllowedApp, requireAllowed, requireApproved, requireApprovedStep, type ToolUse } from "./tool-use.ts";
+import {
+  findAllowedApp,
+  requireAllowed,
+  requireApproved,
+  requireApprovedStep,
+  type ToolUse,
+} from "./tool-use.ts";
 
 interface ScriptWindow {
   /** As the script named it. */
@@ -57,7 +63,11 @@ export class ScriptCalls {
         return textsOf(await readWindowState(use, (await window()).target, { maxElements }));
       }
       case "menuItems":
-        return listMenuItems(use, (await window()).target, Array.isArray(args.path) ? args.path.map(String) : []);
+        return listMenuItems(
+          use,
+          (await window()).target,
+          Array.isArray(args.path) ? args.path.map(String) : [],
+        );
       case "screenshot":
         return this.takePicture(use, (await window()).target);
       case "step":
@@ -69,7 +79,10 @@ export class ScriptCalls {
   }
 
   private async open(use: ToolUse, target: string): Promise<void> {
-    requireApproved(await use.gate.approveStep(use, "Finder", { action: "open", target }), `opening ${target}`);
+    requireApproved(
+      await use.gate.approveStep(use, "Finder", { action: "open", target }),
+      `opening ${target}`,
+    );
     use.signal.throwIfAborted();
     if (!/^(?:[a-z][a-z\d+.-]*:\/\/|mailto:)/i.test(target)) return launchApp(use, target);
     if (/^(?:https?|mailto|file):/i.test(target)) return this.openLink(target);
@@ -120,7 +133,11 @@ async function runStep(use: ToolUse, window: ScriptWindow, given: Step): Promise
   return runHelperStep(use, target, scaleStepCoordinates(step, use.scales.in(current, target)));
 }
 
-async function isExemptReturn(use: ToolUse, { app, target, recentSteps }: ScriptWindow, step: Step): Promise<boolean> {
+async function isExemptReturn(
+  use: ToolUse,
+  { app, target, recentSteps }: ScriptWindow,
+  step: Step,
+): Promise<boolean> {
   if (step.action !== "key") return false;
   if (use.gate.isHarmlessReturn(app.bundleId, recentSteps, recentSteps.length - 1)) return true;
   if (!/^(?:return|enter)$/i.test(step.key?.trim() ?? "") || !isWebBrowser(app.bundleId)) return false;
@@ -129,7 +146,8 @@ async function isExemptReturn(use: ToolUse, { app, target, recentSteps }: Script
 
 async function loadAddress(use: ToolUse, { app, target }: ScriptWindow, url: string): Promise<void> {
   // A line break or tab would be pressed as a key, and what follows it would be typed into the page.
-  if (!/^https?:\/\/[^\r\n\t]*$/i.test(url)) throw new ComputerHelperError("go() takes a web address (https://…)");
+  if (!/^https?:\/\/[^\r\n\t]*$/i.test(url))
+    throw new ComputerHelperError("go() takes a web address (https://…)");
   if (!isWebBrowser(app.bundleId)) {
     throw new ComputerHelperError(`go() works only in a web browser; ${app.name} is not one`);
   }

@@ -50,7 +50,11 @@ const requestsByAction = new Map<string, (step: Step) => readonly [method: strin
   ["menu", ({ path = [] }) => ["menu", { path }]],
 ]);
 
-export async function runHelperStep({ helper, signal }: HelperUse, target: WindowTarget, step: Step): Promise<void> {
+export async function runHelperStep(
+  { helper, signal }: HelperUse,
+  target: WindowTarget,
+  step: Step,
+): Promise<void> {
   if (step.action === "wait") {
     return wait(1_000 * Math.min(10, Math.max(0.2, step.seconds ?? 1)), undefined, { signal });
   }
@@ -63,7 +67,11 @@ export async function runHelperStep({ helper, signal }: HelperUse, target: Windo
 /** On macOS the menu bar belongs to the application, so a window is named only by its id. */
 const menuTarget = ({ pid, window_id }: WindowTarget) => ({ pid, window_id });
 
-export async function listMenuItems({ helper, signal }: HelperUse, target: WindowTarget, path: readonly string[]) {
+export async function listMenuItems(
+  { helper, signal }: HelperUse,
+  target: WindowTarget,
+  path: readonly string[],
+) {
   return menuItemList.parse(await helper.call("menu_items", { ...menuTarget(target), path }, { signal }));
 }
 
@@ -82,17 +90,25 @@ export async function withRealNames(use: WindowUse, target: WindowTarget, step: 
   const titles = (await listMenuItems(use, target, parents)).map((item) => item.title);
   const wanted = normalTitle(title);
   const full =
-    titles.find((each) => normalTitle(each) === wanted) ?? titles.find((each) => normalTitle(each).startsWith(wanted));
-  if (full === undefined) throw new ComputerHelperError(`no menu item "${title}"; items here: ${titles.join(", ")}`);
+    titles.find((each) => normalTitle(each) === wanted) ??
+    titles.find((each) => normalTitle(each).startsWith(wanted));
+  if (full === undefined)
+    throw new ComputerHelperError(`no menu item "${title}"; items here: ${titles.join(", ")}`);
   return { ...step, path: [...parents, full] };
 }
 
 async function readLabel(use: WindowUse, target: WindowTarget, element: number): Promise<string | undefined> {
   // Our own helper returns that element alone. The macOS helper returns all.
-  const { items } = await getWindowState(use, target, { tree: true, structured: true, max_elements: 3000, element });
+  const { items } = await getWindowState(use, target, {
+    tree: true,
+    structured: true,
+    max_elements: 3000,
+    element,
+  });
   const item = items.find(({ id }) => id === element);
   if (!item) throw new ComputerHelperError(`element ${element} is gone; read the window again`);
   return item.label;
 }
 
-const normalTitle = (title: string): string => title.replaceAll("&", "").replaceAll("…", "...").trim().toLowerCase();
+const normalTitle = (title: string): string =>
+  title.replaceAll("&", "").replaceAll("…", "...").trim().toLowerCase();

@@ -33,5 +33,6 @@ export async function requireApprovedStep(use: ToolUse, app: string, step: Step)
 }
 
 export function requireApproved({ approved, reason }: ApprovalAnswer, what: string): void {
-  if (!approved) throw new ComputerHelperError(`the person did not allow ${what}${reason ? `: ${reason}` : ""}`);
+  if (!approved)
+    throw new ComputerHelperError(`the person did not allow ${what}${reason ? `: ${reason}` : ""}`);
 }

@@ -1,8 +1,8 @@
 import { access, realpath } from "node:fs/promises";
 import { delimiter, join } from "node:path";
 import { Bus } from "../../../desktop/linux/bus.ts";
-import { BusError } from "../../../desktop/linux/bus-error.ts";
 import { sessionBusAddress } from "../../../desktop/linux/bus-address.ts";
+import { BusError } from "../../../desktop/linux/bus-error.ts";
 
 const bundleName = "Tavrino Computer Helper.app";
 const busTimeoutMs = 5_000;
@@ -23,7 +23,10 @@ async function firstExisting(paths: readonly string[]): Promise<string | undefin
 export const isRecentWindows = (release: string): boolean => Number.parseInt(release, 10) >= 10;
 
 /** Returns undefined before macOS 14, whose kernel has the release 23. */
-export async function findMacBundle(release: string, folders: readonly string[]): Promise<string | undefined> {
+export async function findMacBundle(
+  release: string,
+  folders: readonly string[],
+): Promise<string | undefined> {
   if (Number.parseInt(release, 10) < 23) return undefined;
   return firstExisting(folders.map((folder) => join(folder, bundleName)));
 }
@@ -38,7 +41,7 @@ export async function hasMono(env: NodeJS.ProcessEnv): Promise<boolean> {
 }
 
 export async function hasAccessibilityBus(env: NodeJS.ProcessEnv): Promise<boolean> {
-  const bus = await Bus.open(sessionBusAddress(env), busTimeoutMs);
+  const bus = await Bus.open(sessionBusAddress(env) ?? "", busTimeoutMs);
   if (!bus) return false;
   try {
     const launcher = { destination: "org.a11y.Bus", path: "/org/a11y/bus", interface: "org.a11y.Bus" };

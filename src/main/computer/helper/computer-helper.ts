@@ -37,6 +37,7 @@ export class ComputerHelper {
   private readonly client: LineClient;
   /** The own process ids that the running helper was told. */
   private toldIds: string | undefined;
+  private ending = Promise.resolve();
 
   private readonly servesLinux = lazy(async () => {
     const { env, hasX11 } = this.options;
@@ -78,7 +79,8 @@ export class ComputerHelper {
     };
     try {
       return await attempt().catch((error: unknown) => {
-        const mayRepeat = error instanceof HelperEndedError && (!error.wasWritten || readingMethods.has(method));
+        const mayRepeat =
+          error instanceof HelperEndedError && (!error.wasWritten || readingMethods.has(method));
         if (!mayRepeat) throw error;
         return attempt();
       });
@@ -93,10 +95,12 @@ export class ComputerHelper {
   }
 
   /** The browser that draws our windows has another id after a restart. */
-  private async endIfOutdated(): Promise<void> {
-    if (this.toldIds === undefined || this.toldIds === this.options.ownProcessIds().join()) return;
-    this.toldIds = undefined;
-    await this.client.disconnect();
+  private endIfOutdated(): Promise<void> {
+    if (this.toldIds !== undefined && this.toldIds !== this.options.ownProcessIds().join()) {
+      this.toldIds = undefined;
+      this.ending = this.client.disconnect();
+    }
+    return this.ending;
   }
 
   private findBundle(): Promise<string | undefined> {

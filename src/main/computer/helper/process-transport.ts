@@ -44,7 +44,8 @@ export async function startHelperProcess(helper: HelperProcess, signal: AbortSig
   const connection = new Connection(transport, helper.texts);
   for (const line of helper.firstLines ?? []) child.stdin.write(`${line}\n`);
 
-  const failure = (how: "timeout" | "exit") => helper.describeFailedStart(how, errorTail.trim().slice(0, 400));
+  const failure = (how: "timeout" | "exit") =>
+    helper.describeFailedStart(how, errorTail.trim().slice(0, 400));
   let timer: NodeJS.Timeout | undefined;
   const started = new Promise<void>((resolve, reject) => {
     child.on("error", reject);

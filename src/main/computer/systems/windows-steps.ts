@@ -17,7 +17,7 @@ export type InputHelperStep =
 /** The client of the Windows input helper. */
 export interface WindowsInput {
   /** Returns false when the text of a "type" step has a character without a plain key, and was not typed. */
-  send(steps: readonly InputHelperStep[], timeoutMs?: number): Promise<boolean>;
+  send(steps: readonly InputHelperStep[], signal: AbortSignal, timeoutMs?: number): Promise<boolean>;
   preStart(): void;
 }
 

@@ -18,18 +18,13 @@ export function createWindowsSystem(
     if (!control) throw new Error(translate("core.computer.screenshotFailed"));
     return control;
   };
-  // A request that the helper has can't be taken back. Each is short, and releases what it presses.
   const input = createStepInput(
     {
       async sendInput(steps, signal) {
         const display = await (await screen()).primaryDisplay();
-        signal.throwIfAborted();
-        await helper.send(toHelperSteps(steps, display));
+        await helper.send(toHelperSteps(steps, display), signal);
       },
-      async typePlain(text, signal) {
-        signal.throwIfAborted();
-        return helper.send([{ op: "type", text }], 60_000);
-      },
+      typePlain: (text, signal) => helper.send([{ op: "type", text }], signal, 60_000),
     },
     desktop.clipboard,
   );

@@ -35,6 +35,12 @@ export class StandInScreen implements ScreenControl {
   }
 }
 
+/** For tests of the other systems. */
+export const noWindowsInput: ServiceOptions["windowsInput"] = {
+  preStart() {},
+  send: () => Promise.reject(new Error("There is no input helper")),
+};
+
 /** Computer use of one system on a stand-in desktop. The person has approved the call "approved". */
 export async function openServices(options: Pick<ServiceOptions, "platform"> & Partial<ServiceOptions>) {
   const screen = new StandInScreen();
@@ -42,7 +48,7 @@ export async function openServices(options: Pick<ServiceOptions, "platform"> & P
   const desktop = new StandInDesktop();
   desktop.screenControl = screen;
   const services = createComputerServices(
-    { env: {}, desktop, screensDir: async () => screensFolder, ...options },
+    { env: {}, desktop, windowsInput: noWindowsInput, screensDir: async () => screensFolder, ...options },
     { thumbnails: new Thumbnails(), isApproved: (toolCallId) => toolCallId === "approved" },
   );
   const use = async (

@@ -3,6 +3,7 @@ import type { ApprovalAnswer, ApprovalRequest } from "../../../shared/threads/ap
 import type { Broadcast } from "../../core/broadcast.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import type { SystemNotice } from "../../core/system/notices.ts";
+import { refusalOfApps } from "../../workspace/guard/checks/checks-for-every-mode.ts";
 import { toolCallIntents } from "../../workspace/guard/checks/intents.ts";
 import { decidePermission, isCoveredByPlan } from "../../workspace/guard/guard.ts";
 import type { PermissionDecision, PermissionOptions } from "../../workspace/guard/permission.ts";
@@ -30,12 +31,15 @@ export interface ApprovalsOptions
   readonly reviewStep: (thread: LiveThread, call: ToolCall) => Promise<boolean>;
 }
 
+type CallContext = Pick<ApprovalQuestion, "sessionId" | "toolCallId" | "signal">;
+
 /** The gate through which every tool call of every agent goes: the guard judges, and the person answers the rest. */
 export class Approvals implements ApprovalGate {
   readonly log: CallLog;
   private readonly options: ApprovalsOptions;
   private readonly rules: CallRules;
   private readonly requests: PersonRequests;
+  private readonly stepsOfAllowedCalls = new WeakSet<ApprovalQuestion>();
 
   constructor(options: ApprovalsOptions) {
     const { settings } = options;
@@ -50,7 +54,7 @@ export class Approvals implements ApprovalGate {
     const run = thread?.run;
     for (;;) {
       const mode = modeOf(thread);
-      const rules = await this.rules.optionsFor(thread);
+      const rules = await this.rulesForCall(thread, call);
       const decision = await decidePermission(mode, call.toolName, call.input, rules);
       const otherYes =
         decision.action === "ask" ? await this.findOtherYes(thread, call, decision, rules) : undefined;
@@ -71,20 +75,27 @@ export class Approvals implements ApprovalGate {
   };
 
   /**
-   * For one step of a script that an agent runs on the computer. The script itself has been allowed; only smart
-   * approval looks at each step, since it is there that the person has not seen them.
+   * For one step on the computer, of a call that has been allowed as a whole. What holds in every mode holds for
+   * it too; the mode's own questions are asked only under smart approval, where the person has not seen the call.
    */
   async approveScriptStep(
-    { sessionId, toolCallId }: Partial<Pick<ApprovalQuestion, "sessionId" | "toolCallId">>,
+    { sessionId, toolCallId, signal }: CallContext,
     app: string,
     step: unknown,
   ): Promise<ApprovalAnswer> {
-    if (!sessionId || !toolCallId) return { approved: true };
-    const mode = modeOf(this.options.threads.forSession(sessionId));
-    if (mode === "plan") return refused;
-    if (mode !== "auto") return { approved: true };
-    const input = { app, steps: [step] };
-    return this.requestApproval({ sessionId, toolCallId, toolName: "computer_act", input });
+    if (modeOf(this.options.threads.forSession(sessionId)) === "plan") return refused;
+    const call = { sessionId, toolCallId, signal, toolName: "computer_act", input: { app, steps: [step] } };
+    this.stepsOfAllowedCalls.add(call);
+    return this.requestApproval(call);
+  }
+
+  /** For the app that a running call has found, which the model may have spelled in a way that the guard missed. */
+  findAppRefusal({ sessionId, toolCallId }: CallContext, names: readonly string[]): string | undefined {
+    const thread = this.options.threads.forSession(sessionId);
+    const decision = refusalOfApps(names, modeOf(thread));
+    const call = { sessionId, toolCallId, toolName: "computer_state", input: { app: names[0] } };
+    if (decision) this.log.note(thread, call, "denied", decision.reason);
+    return decision?.reason;
   }
 
   /** For calls that are judged elsewhere. Resolves with the person's answer, or what ended the request instead. */
@@ -138,6 +149,16 @@ export class Approvals implements ApprovalGate {
     const keys = new Set([...settings.prefs().mcpAlwaysAllow, key]);
     await settings.setPreferences({ mcpAlwaysAllow: [...keys] });
     await this.recheckAll();
+  }
+
+  private async rulesForCall(
+    thread: LiveThread | undefined,
+    call: ApprovalQuestion,
+  ): Promise<PermissionOptions> {
+    return {
+      ...(await this.rules.optionsFor(thread)),
+      isStepOfAllowedCall: this.stepsOfAllowedCalls.has(call),
+    };
   }
 
   /** What says yes in the person's place: the plan that the person has agreed to, or a model. */
@@ -197,7 +218,7 @@ export class Approvals implements ApprovalGate {
       const changesNothing = mode === "plan" || mode === "question";
       return changesNothing && this.requests.answer(request.approvalId, false, by);
     }
-    const rules = await this.rules.optionsFor(thread);
+    const rules = await this.rulesForCall(thread, call);
     const { action } = await decidePermission(mode, call.toolName, call.input, rules);
     if (action === "ask" || mode !== modeOf(thread)) return false;
     return this.requests.answer(request.approvalId, action === "allow", by);

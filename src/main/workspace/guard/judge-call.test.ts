@@ -184,6 +184,9 @@ const rows: readonly Row[] = [
   ["computer_act", steps("1Password 8"), "deny personOnlyApp|=|=|=|=|=|="],
   ["computer_script", { code: 'app( "Bitwarden").click()' }, "deny personOnlyApp|=|=|=|=|=|="],
   ["computer_act", steps("iTerm2"), `deny commandApp|=|=|=|=|=|${full}`],
+  ["computer_act", steps("powershell"), `deny commandApp|=|=|=|=|=|${full}`],
+  ["computer_act", steps("xterm"), `deny commandApp|=|=|=|=|=|${full}`],
+  ["computer_state", { app: "KeePassXC" }, "deny personOnlyApp|=|=|=|=|=|="],
 
   // Single tools.
   ["browser_evaluate", {}, `deny scriptDisabledInMode|=|ask runScript|=|=|=|${full}`],
@@ -318,7 +321,11 @@ const type = (text: string, label = "") => ({ action: "type", text, label });
 
 test.each<[tool: string, input: unknown, verdict: string]>([
   ["computer_apps", {}, "allow"],
-  ["computer_apps", { open: "Notes.app" }, "allow"],
+  ["computer_apps", { open: "Notes" }, "allow"],
+  ["computer_apps", { open: "com.apple.finder" }, "allow"],
+  ["computer_apps", { open: "tool" }, "ask openExecutable strict"],
+  ["computer_apps", { open: "/tmp/setup.exe" }, "ask openExecutable strict"],
+  ["computer_apps", { open: "xterm" }, "ask openApp strict"],
   ["computer_apps", { open: "Terminal.app" }, "ask openApp strict"],
   ["computer_script", { code: "x" }, "allow"],
   ["computer_action", { action: "type", text: "a\n" }, "ask submitWithEnter"],

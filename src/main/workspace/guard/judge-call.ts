@@ -1,7 +1,7 @@
 import { takingPauses } from "../../../shared/node/pause.ts";
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import { commands } from "./checks/check-commands.ts";
-import { computer, openOnComputer } from "./checks/check-computer.ts";
+import { computer, openOnComputer, stepsOfAllowedCalls } from "./checks/check-computer.ts";
 import { edits } from "./checks/check-edits.ts";
 import {
   browserActionsAndFetches,
@@ -45,6 +45,7 @@ const checks: readonly Check[] = [
   fetchLimits,
   personOnlyApps,
   // Full access ends what comes above.
+  stepsOfAllowedCalls,
   pageScripts,
   plans,
   fileMoves,

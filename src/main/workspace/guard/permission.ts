@@ -28,6 +28,8 @@ export interface PermissionOptions {
   readonly allowList?: readonly string[];
   /** Nothing may be written outside the working folder. */
   readonly blockOutside?: boolean;
+  /** The call is one step of a script or a list of steps that has been allowed as a whole. */
+  readonly isStepOfAllowedCall?: boolean;
   /** Keys of MCP tools that run without asking. */
   readonly mcpAlwaysAllow?: readonly string[];
   readonly mcpOriginOf?: (tool: string) => McpToolOrigin | undefined;

@@ -26,10 +26,26 @@ import {
 const isWebAddress = (text: string): boolean => /^https?:\/\/\S+$/i.test(text);
 const withoutAppEnding = (name: string): string => name.replace(/\.app\/?$/i, "");
 
-export const openOnComputer: Check = (call) =>
-  call.tool === "open_on_computer"
-    ? judgeOpening(textOf(call.fields.target).trim(), textOf(call.fields.app).trim(), call)
-    : undefined;
+export const openOnComputer: Check = (call) => {
+  const { tool, fields, mode } = call;
+  if (tool === "open_on_computer")
+    return judgeOpening(textOf(fields.target).trim(), textOf(fields.app).trim(), call);
+  // The helper opens programs and files as well as apps.
+  const target = tool === "computer_apps" ? textOf(fields.open).trim() : "";
+  if (target === "") return undefined;
+  const decision = judgeOpening(target, "", call);
+  const opensTerminal =
+    decision.action !== "deny" && mode !== "full" && isTerminalApp(withoutAppEnding(target));
+  return opensTerminal ? strict("core.permissions.ask.openApp") : decision;
+};
+
+/** Only smart approval asks about single steps: in the other modes the person has seen their call, or allows all. */
+export const stepsOfAllowedCalls: Check = (call) => {
+  if (!call.options.isStepOfAllowedCall || call.mode === "auto" || call.changesNothing) return undefined;
+  const openings = stepsOf(call.input).filter(({ action }) => action === "open");
+  const decisions = openings.map(({ target }) => judgeOpening(textOf(target).trim(), "", call));
+  return decisions.find(({ action }) => action === "deny") ?? allow;
+};
 
 function judgeOpening(target: string, app: string, call: ToolCall): PermissionDecision {
   const { mode, options, place } = call;
@@ -70,12 +86,8 @@ function judgeOpening(target: string, app: string, call: ToolCall): PermissionDe
 export const computer: Check = (call) => {
   const { mode, tool, fields, input } = call;
   if (!computerTools.has(tool)) return undefined;
-  if (tool === "computer_apps") {
-    if (typeof fields.open !== "string") return allow;
-    if (isTerminalApp(withoutAppEnding(fields.open.trim()))) {
-      return { ...askFor("core.permissions.ask.openApp"), strict: true };
-    }
-  }
+  // What it opens has been judged already.
+  if (tool === "computer_apps") return allow;
   if (mode !== "auto") return ask;
   if (tool === "computer_action") return judgeAction(fields, call.place.platform === "darwin") ?? allow;
   const steps = tool === "computer_act" ? stepsOf(input) : [];

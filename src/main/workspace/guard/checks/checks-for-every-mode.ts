@@ -17,7 +17,7 @@ import { isPrivate, pathsInArguments, privateFilesOf } from "../paths/private-fi
 import { checkPrivateFiles } from "../paths/private-files-in-commands.ts";
 import { isIgnoreFile } from "../paths/special-files.ts";
 import { renamesFolders, wholeFolders } from "../paths/whole-folders.ts";
-import { allowFor, askFor, denyFor } from "../permission.ts";
+import { allowFor, askFor, denyFor, type PermissionDecision } from "../permission.ts";
 import type { Place } from "../place.ts";
 import { programName, type ShellWord } from "../shell/command-words.ts";
 import type { Check, CommandLine, ToolCall } from "../tool-call.ts";
@@ -59,7 +59,7 @@ function computerTexts(tool: string, input: unknown): readonly string[] {
   const fields: Readonly<Record<string, unknown>> = isRecord(input) ? input : {};
   const texts: Readonly<Record<string, readonly unknown[]>> = {
     computer_action: [fields.text, fields.keys],
-    computer_act: stepsOf(input).flatMap((step) => [step.text, step.value, step.key]),
+    computer_act: stepsOf(input).flatMap((step) => [step.text, step.value, step.key, step.target, step.url]),
     computer_script: [fields.code],
     computer_apps: [fields.open],
     run_applescript: [fields.script],
@@ -183,7 +183,6 @@ export const fetchLimits: Check = ({ tool, input, options }) => {
   return undefined;
 };
 
-/** Password managers belong to the person alone, terminals have a tool of their own. */
 export const personOnlyApps: Check = ({ mode, tool, fields }) => {
   if (tool !== "computer_act" && tool !== "computer_state" && tool !== "computer_script") return undefined;
   const code = tool === "computer_script" ? fields.code : undefined;
@@ -194,8 +193,16 @@ export const personOnlyApps: Check = ({ mode, tool, fields }) => {
           (match) => match[1] ?? match[2] ?? match[3] ?? "",
         )
       : [textOf(fields.app)];
+  return refusalOfApps(apps, mode);
+};
+
+/** Password managers belong to the person alone, terminals have a tool of their own. */
+export function refusalOfApps(
+  apps: readonly string[],
+  mode: ToolCall["mode"],
+): PermissionDecision | undefined {
   if (apps.some(isPasswordManager)) return denyFor("core.permissions.deny.personOnlyApp");
   return mode !== "full" && apps.some(isControlledTerminal)
     ? denyFor("core.permissions.deny.commandApp")
     : undefined;
-};
+}

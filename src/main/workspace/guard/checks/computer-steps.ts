@@ -38,14 +38,20 @@ const appTest = (names: string) => {
 
 export const isPasswordManager = appTest(`com.apple.passwords, com.apple.keychainaccess,
   com.1password.1password, com.agilebits.onepassword\\d*, com.bitwarden.desktop, com.lastpass.lastpass,
-  com.dashlane.dashlane, passwords, keychain access, 1password *\\d*, bitwarden, lastpass, dashlane`);
+  com.dashlane.dashlane, passwords, keychain access, 1password *\\d*, bitwarden, lastpass, dashlane,
+  keepassxc, org.keepassxc.keepassxc, seahorse, org.gnome.seahorse.application, passwords and keys`);
 
-export const isControlledTerminal = appTest(`com.apple.terminal, com.googlecode.iterm2, dev.warp.warp-stable,
-  terminal, iterm, iterm2, warp`);
+const terminals = `terminal, iterm, iterm2, warp, com.apple.terminal, com.googlecode.iterm2,
+  cmd, cmd.exe, powershell, powershell.exe, pwsh, windowsterminal, wt, windows terminal, command prompt,
+  komut istemi, windows powershell, conhost, powershell_ise, wsl, bash,
+  xterm, uxterm, x-terminal-emulator, gnome-terminal, gnome-terminal-server, org.gnome.terminal, kgx,
+  org.gnome.console, ptyxis, konsole, org.kde.konsole, yakuake, xfce4-terminal, xfce terminal, mate-terminal,
+  lxterminal, qterminal, terminator, tilix, guake, alacritty, kitty, wezterm, wezterm-gui, ghostty, foot, rxvt,
+  urxvt, st`;
 
-export const isTerminalApp = appTest(`terminal, iterm, iterm2, script editor, automator, shortcuts, warp,
-  com.apple.terminal, com.googlecode.iterm2, cmd, cmd.exe, powershell, powershell.exe, pwsh, windowsterminal,
-  wt, windows terminal, command prompt, komut istemi, windows powershell, conhost, powershell_ise, wsl, bash`);
+export const isControlledTerminal = appTest(`${terminals}, dev.warp.warp-stable`);
+
+export const isTerminalApp = appTest(`${terminals}, script editor, automator, shortcuts`);
 
 export const isSimpleLocalApp =
   appTest(`calculator, hesap makinesi, com.apple.calculator, calculatorapp, notepad,
@@ -95,4 +101,19 @@ export function criticalComputerStep(steps: readonly ComputerStep[]): CriticalOp
   const isForGood = (step: ComputerStep) =>
     forGoodWords.isIn(`${menuItemOf(step)} ${textOf(step.label)}`) || chordsOf(step).some(deletesForGood);
   return steps.some(isForGood) ? { code: "forGood" } : undefined;
+}
+
+/**
+ * A step was judged by the label or menu title that the model gave. Returns whether the real one holds a word
+ * that makes a difference to the guard, and that it has not seen.
+ */
+export function hasUnjudgedWords(judged: ComputerStep, real: ComputerStep): boolean {
+  const isMenu = real.action === "menu";
+  const nameOf = (step: ComputerStep) => (isMenu ? menuItemOf(step) : textOf(step.label));
+  const [seen, name] = [nameOf(judged).trim(), nameOf(real).trim()];
+  const rest = name.toLowerCase().startsWith(seen.toLowerCase()) ? name.slice(seen.length) : name;
+  const risky = isMenu ? [riskyMenuWords, sendMenuWords] : [riskyButtonWords, sendButtonWords];
+  return [...risky, deleteWords, forGoodWords].some(
+    (words) => words.isIn(name) && (!words.isIn(seen) || words.isIn(rest)),
+  );
 }
