@@ -4,6 +4,7 @@ import type { Locator, Page } from "playwright-core";
 import { expect } from "vitest";
 import { referenceServer, scriptedServer } from "../src/agent/mcp/testing/mcp-servers.ts";
 import { isProcessAlive } from "../src/shared/node/is-process-alive.ts";
+import { findBarriers } from "./support/accessibility.ts";
 import type { Application } from "./support/application.ts";
 import { startTask, test } from "./support/connected-test.ts";
 
@@ -58,6 +59,7 @@ test("an MCP server is added and confirmed, and its tool asks until it is allowe
   await settings.getByRole("button", { name: /^Tools/ }).click();
   await settings.getByRole("switch", { name: "Enable tool get-env" }).click();
   await settings.getByRole("switch", { name: "Enable tool get-env", checked: false }).waitFor();
+  expect(await findBarriers(page)).toEqual([]);
   expect(await readFile(join(application.dataFolder, "settings.json"), "utf8")).not.toContain("very-secret");
   await closeSettings(page);
 
@@ -103,6 +105,7 @@ test("a skill, rules and a hook from the settings reach a task", async ({ applic
   await settings.getByLabel("Rule body").fill("Write short sentences.");
   await settings.getByRole("button", { name: "Create" }).click();
   await settings.getByText("@house-style").waitFor();
+  expect(await findBarriers(page)).toEqual([]);
   // Both clicks come before either is saved.
   await settings.getByRole("switch", { name: /^(one|two) enabled/ }).evaluateAll((switches) => {
     for (const each of switches) (each as HTMLElement).click();
@@ -125,6 +128,7 @@ test("a skill, rules and a hook from the settings reach a task", async ({ applic
   await page.getByText("Reviewed.").waitFor();
   await page.getByText(/: house-style \(Always\)$/).waitFor();
   await page.getByText("echo hooked").waitFor();
+  await page.getByRole("button", { name: "Stop", exact: true }).waitFor({ state: "detached" });
   const sent = JSON.stringify(gateway.chats.at(-1)?.messages);
   expect(sent).toContain("Write short sentences.");
   expect(sent).toContain("# Code Review Checklist");
@@ -156,6 +160,8 @@ test("a schedule runs by hand, and once for the times missed after a crash that 
   await settings.getByRole("button", { name: "Run now" }).click();
   await settings.getByText("Completed").waitFor();
   await settings.getByRole("button", { name: "History (1)" }).click();
+  await settings.getByRole("button", { name: "Edit Nightly" }).click();
+  expect(await findBarriers(application.page)).toEqual([]);
   await settings.getByRole("button", { name: "Open task" }).click();
   await application.page.getByText("The build is fine.").waitFor();
 

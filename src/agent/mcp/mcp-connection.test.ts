@@ -62,6 +62,14 @@ test("a server's process gets its secrets, and a call leaves nothing on its call
   expect(await connection.callTool("structure", {}, signal)).toBe('{"count":2}');
 });
 
+test("the list of tools is read again when the server announces a change", async () => {
+  const connection = connect(scripted);
+  const before = await connection.listTools();
+  expect(await connection.listTools()).toBe(before);
+  await connection.callTool("grow", {}, signal);
+  expect((await connection.listTools()).slice(before.length)).toMatchObject([{ name: "grown" }]);
+});
+
 test("closing ends a server behind a wrapper, also one that ignores the request to end", async () => {
   const connection = connect(stdio("sh", "-c", '"$0" "$1" stubborn; true', process.execPath, scriptedServer));
   const pid = Number(await connection.callTool("pid", {}, signal));

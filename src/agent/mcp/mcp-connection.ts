@@ -21,6 +21,11 @@ const minSecretLength = { inFailures: 4, inResults: 16 };
 
 export type McpTool = Tool;
 
+interface ToolList {
+  readonly list: Promise<readonly McpTool[]>;
+  expiresAt: number;
+}
+
 export interface McpServer {
   readonly address: McpServerAddress;
   /** How the server learns who calls. */
@@ -40,7 +45,8 @@ export class McpConnection {
   private opening?: Promise<Client>;
   private transport?: ServerTransport;
   private closing?: Promise<void>;
-  private tools?: { readonly list: Promise<readonly McpTool[]>; readonly expiresAt: number };
+  private tools?: ToolList;
+  private announcesChanges = false;
   private output = "";
 
   constructor(server: McpServer) {
@@ -64,13 +70,16 @@ export class McpConnection {
     return this.requests.size > 0;
   }
 
-  /** Connects at its first call. Asked again within a few seconds, it returns the same list. */
+  /** Connects at its first call. The list is reused for a few seconds, or until the server announces a change. */
   listTools(): Promise<readonly McpTool[]> {
     if (!this.tools || this.tools.expiresAt < performance.now()) {
-      const list = this.request(readTools).finally(() => {
-        this.tools = { list, expiresAt: performance.now() + toolListLifetimeMs };
-      });
-      this.tools = { list, expiresAt: Number.POSITIVE_INFINITY };
+      const tools: ToolList = {
+        expiresAt: Number.POSITIVE_INFINITY,
+        list: this.request(readTools).finally(() => {
+          if (!this.announcesChanges) tools.expiresAt = performance.now() + toolListLifetimeMs;
+        }),
+      };
+      this.tools = tools;
     }
     return this.tools.list;
   }
@@ -117,7 +126,14 @@ export class McpConnection {
     this.life.signal.throwIfAborted();
     this.transport = transport;
     const client = new Client({ ...this.server.client });
+    client.fallbackNotificationHandler = async ({ method }) => {
+      if (method === "notifications/tools/list_changed") this.tools = undefined;
+    };
     await client.connect(transport, { timeout: options.timeout });
+    // Over HTTP an announcement can be lost, and asking again also finds a session that has ended.
+    this.announcesChanges =
+      this.server.address.transport === "stdio" &&
+      client.getServerCapabilities()?.tools?.listChanged === true;
     return client;
   }
 

@@ -7,6 +7,7 @@ if (process.argv.includes("stubborn")) {
 }
 
 const say = (text = "", isError = false) => ({ content: [{ type: "text", text }], isError });
+const send = (message = {}) => process.stdout.write(`${JSON.stringify({ jsonrpc: "2.0", ...message })}\n`);
 const never = new Promise(() => {});
 
 /** @type {Record<string, () => unknown>} */
@@ -19,6 +20,11 @@ const tools = {
   nonsense: () => ({ content: "no list" }),
   hang: () => never,
   "until.signal": () => new Promise((resolve) => process.once("SIGUSR2", () => resolve(say("released")))),
+  grow() {
+    tools.grown = () => say("new");
+    send({ method: "notifications/tools/list_changed" });
+    return say("grew");
+  },
   flood() {
     process.stdout.write("x".repeat(11_000_000));
     return never;
@@ -33,7 +39,7 @@ const tools = {
 const methods = {
   initialize: ({ protocolVersion }) => ({
     protocolVersion,
-    capabilities: { tools: {} },
+    capabilities: { tools: { listChanged: true } },
     serverInfo: { name: "scripted", version: "1" },
   }),
   "tools/list": () => ({
@@ -44,7 +50,5 @@ const methods = {
 
 createInterface({ input: process.stdin }).on("line", async (line) => {
   const { id, method, params } = JSON.parse(line);
-  if (id === undefined) return;
-  const result = await methods[method]?.(params);
-  process.stdout.write(`${JSON.stringify({ jsonrpc: "2.0", id, result })}\n`);
+  if (id !== undefined) send({ id, result: await methods[method]?.(params) });
 });

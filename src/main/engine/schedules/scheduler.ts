@@ -130,6 +130,7 @@ export class Scheduler {
     const run: ActiveRun = { schedule, record, costBeforeUsd: 0 };
     this.active.set(id, run);
     await Promise.all([saving, this.history.record(id, record, { lastRunAt: record.startedAt })]);
+    if (this.isDisposed) return { skippedReason: translate("core.engine.notices.appClosed") };
     const launch = await launchRun(this.options, schedule, project).catch(
       (error: unknown): Launch => ({ kind: "refused", outcome: "error", note: errorMessage(error) }),
     );

@@ -40,7 +40,6 @@ async function listFiles(root: string): Promise<readonly string[]> {
 }
 
 async function listRules(root: string): Promise<readonly MentionableRule[]> {
-  if (!("rulesList" in window.orvane)) return [];
   const { rules } = await window.orvane.rulesList(root);
   return rules.filter(({ enabled, scope }) => enabled && scope !== "legacy_project");
 }
