@@ -1,5 +1,13 @@
 import { createHash } from "node:crypto";
-import { existsSync, linkSync, mkdirSync, readdirSync, renameSync } from "node:fs";
+import {
+  createReadStream,
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  statSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
 import { build, type Plugin } from "vite";
 import editorPackage from "../node_modules/monaco-editor/package.json" with { type: "json" };
@@ -55,9 +63,22 @@ export function editorPlugin(builds: string): Plugin {
       return id === script ? { id, external: true } : undefined;
     },
     async load(id) {
+      // The development server looks at imports ahead of time; pages get the real file from the middleware below.
+      if (id === script) return "";
       if (id !== module) return;
       if (!existsSync(folder)) await buildEditor(folder);
       return `import ${JSON.stringify(join(folder, "editor.css"))}; export * from "${script}";`;
+    },
+    configureServer({ middlewares }) {
+      middlewares.use("/editor", ({ url = "" }, response, next) => {
+        const file = join(folder, new URL(url, "http://editor").pathname);
+        if (!statSync(file, { throwIfNoEntry: false })?.isFile()) return next();
+        response.setHeader(
+          "content-type",
+          file.endsWith(".js") ? "text/javascript" : "application/octet-stream",
+        );
+        createReadStream(file).pipe(response);
+      });
     },
     writeBundle({ dir = "" }, bundle) {
       const isUsed = Object.values(bundle).some(

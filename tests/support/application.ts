@@ -85,7 +85,7 @@ export class Application {
 
   /** The application's own windows, the oldest first. */
   windows(): Page[] {
-    return this.allPages().filter((page) => page.url().startsWith(pages));
+    return this.allPages().filter((page) => page.url().startsWith(this.env.TAVRINO_PAGE_SERVER ?? pages));
   }
 
   /** Answers the next file dialogs with this path, without showing them. */

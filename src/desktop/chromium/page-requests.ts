@@ -27,7 +27,7 @@ export async function answerRequests(browser: DevToolsSession, sources: RequestS
     if (isDocument && page && !page.mayLoad(request.url)) {
       // With this reason the page stays as it was.
       browser.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-    } else if (isAppAddress(request.url)) {
+    } else if (isAppAddress(request.url) || new URL(request.url).pathname.startsWith(messageFolder)) {
       const response = await findResponse(paused, sources);
       browser.post("Fetch.fulfillRequest", {
         requestId,
@@ -40,7 +40,12 @@ export async function answerRequests(browser: DevToolsSession, sources: RequestS
     }
   });
   await browser.send("Fetch.enable", {
-    patterns: [{ urlPattern: appAddressPattern }, { urlPattern: "*", resourceType: "Document" }],
+    patterns: [
+      { urlPattern: appAddressPattern },
+      // A page of the development server fetches its large messages from that server's address.
+      { urlPattern: `http://127.0.0.1:*${messageFolder}*` },
+      { urlPattern: "*", resourceType: "Document" },
+    ],
   });
 }
 

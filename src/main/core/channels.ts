@@ -82,7 +82,7 @@ export interface ChannelOptions {
   /** The answer of operations that change settings, when they can't. */
   readonly settings: () => PublicSettings | Promise<PublicSettings>;
   /** Where a development build has its pages from. */
-  readonly pageServer?: string;
+  readonly pageServer?: string | undefined;
   /** This window gets the new settings with its answer; the others have to be told. */
   readonly onSettingsChanged?: (window: DesktopWindow) => void;
   readonly onCall?: (operation: OperationName) => void;

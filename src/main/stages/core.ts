@@ -65,8 +65,10 @@ export async function startCore(desktop: Desktop, log: StartupLog) {
   await applyLocale(settings.prefs().locale, desktop.facts.locale);
 
   const pageEnds = new Emitter<[DesktopWindow]>();
+  const pageServer = isPackaged ? undefined : process.env.TAVRINO_PAGE_SERVER || undefined;
   const windows = new Windows({
     desktop,
+    pageServer,
     zoom: () => settings.prefs().uiZoom / 100,
     isDark: () => {
       const { theme } = settings.prefs();
@@ -105,6 +107,7 @@ export async function startCore(desktop: Desktop, log: StartupLog) {
     settings,
     policy,
     windows,
+    pageServer,
     mainWindow,
     onPageEnd: pageEnds.subscribe,
     confirm: createConfirm(desktop, mainWindow),

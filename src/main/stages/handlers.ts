@@ -102,6 +102,7 @@ export async function startHandlers(core: Core, workspace: Workspace, computer: 
       handlers,
       windows,
       settings: settings.publicSettings,
+      pageServer: core.pageServer,
       onCall: core.telemetry.channelUsed,
       onSettingsChanged(origin) {
         const others = [...windows.all].filter((window) => window !== origin);
