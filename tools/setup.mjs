@@ -97,13 +97,25 @@ const needsByCommand = {
 };
 
 /**
+ * Folders with a package file of their own, and the commands that need them: the protocol adapters of the local
+ * agents, and the real agents (about 750 MB) that only tests run.
+ */
+const furtherPackages = {
+  adapters: ["start", "dev", "package", "test"],
+  "tests/peers": ["test"],
+};
+
+/**
  * Ends the process with an explanation when something is missing that it can't install.
  *
  * @param {string} command
  */
 export function setUp(command) {
   requireNode();
-  installNpmPackages();
+  installNpmPackages(root);
+  for (const [folder, commands] of Object.entries(furtherPackages)) {
+    if (commands.includes(command)) installNpmPackages(join(root, folder));
+  }
   if (process.platform !== "linux") return;
   const needs = needsByCommand[command] ?? [];
   installDebianPackages(needs.filter((need) => !need.oneOf.some(exists)).flatMap((need) => need.packages));
@@ -118,10 +130,10 @@ function requireNode() {
 
 /** @typedef {Record<string, { version?: string, optional?: boolean }>} Packages */
 
-function installNpmPackages() {
-  const installed = readPackages("node_modules/.package-lock.json");
+function installNpmPackages(/** @type {string} */ folder) {
+  const installed = readPackages(join(folder, "node_modules/.package-lock.json"));
   // Packages for other systems are optional ones: they stand in the lock file, but are not installed.
-  const isComplete = Object.entries(readPackages("package-lock.json")).every(
+  const isComplete = Object.entries(readPackages(join(folder, "package-lock.json"))).every(
     ([path, { version, optional }]) => {
       const found = installed[path];
       return path === "" || (found ? found.version === version : optional);
@@ -130,17 +142,16 @@ function installNpmPackages() {
   if (isComplete) return;
   console.error("Installing npm packages …");
   // Unlike "npm ci" this leaves what is right in its place, and with it the programs that run from there.
-  const args = ["install", "--no-save", "--loglevel=error"];
+  const args = ["install", "--no-save", "--prefix=.", "--loglevel=error"];
   const npm = process.env.npm_execpath;
   const { status } = npm
-    ? spawnSync(process.execPath, [npm, ...args], { cwd: root, stdio: ["ignore", "ignore", "inherit"] })
-    : spawnSync("npm", args, { cwd: root, stdio: ["ignore", "ignore", "inherit"], shell: true });
+    ? spawnSync(process.execPath, [npm, ...args], { cwd: folder, stdio: ["ignore", "ignore", "inherit"] })
+    : spawnSync("npm", args, { cwd: folder, stdio: ["ignore", "ignore", "inherit"], shell: true });
   if (status !== 0) stop("The npm packages could not be installed.");
 }
 
 /** @returns {Packages} */
-function readPackages(/** @type {string} */ lockFile) {
-  const path = join(root, lockFile);
+function readPackages(/** @type {string} */ path) {
   return existsSync(path) ? JSON.parse(readFileSync(path, "utf8")).packages : {};
 }
 

@@ -42,4 +42,9 @@ export type WindowCommandName =
 
 /** For every window. */
 export type StateCommandName =
-  "policy-changed" | "prefs-changed" | "shortcut-failed" | "quick-shortcut-failed" | "show-browser";
+  | "models-changed"
+  | "policy-changed"
+  | "prefs-changed"
+  | "shortcut-failed"
+  | "quick-shortcut-failed"
+  | "show-browser";

@@ -4,8 +4,7 @@ import type { Skill } from "../../agent/tools/skill-file.ts";
 import type { FileChange } from "../../shared/projects/changes.ts";
 import type { McpToolOrigin } from "../../shared/settings/mcp-names.ts";
 import type { AgentMode } from "../../shared/settings/preferences.ts";
-import type { SendMessageRequest, StartThreadRequest } from "../../shared/threads/requests.ts";
-import type { SeedMessage, WorktreeInfo } from "../../shared/threads/thread.ts";
+import type { WorktreeInfo } from "../../shared/threads/thread.ts";
 import type { AppliedRule, AttachmentMeta } from "../../shared/threads/thread-items.ts";
 import type { GuardSource } from "../workspace/guard/checks/rule-guards.ts";
 import type { AgentSession } from "./agent-session.ts";
@@ -32,7 +31,7 @@ export interface EngineParts {
   /** worktrees/ makes copies of a project for single threads. */
   readonly worktrees: Worktrees;
   /** local-agents/ has threads whose agent is another program on this computer. */
-  readonly localAgents?: LocalAgentThreads;
+  readonly localAgents: LocalAgentThreads;
   /** The built-in browser, as agents use it. */
   readonly browser?: BrowserSteps;
   /** The screen and other programs, as agents use them. */
@@ -145,14 +144,26 @@ export interface NewWorktree {
 }
 
 export interface LocalAgentThreads {
-  start(request: StartThreadRequest): Promise<string>;
-  send(thread: LiveThread, request: SendMessageRequest): Promise<void>;
-  /** Has the agent end its turn and keeps the session. */
+  /** Resolves at the end of the agent's turn; rejects when the run has ended before. */
+  takeTurn(thread: LiveThread, run: Run, prompt: LocalPrompt): Promise<LocalTurnEnd>;
+  /** Resolves when the agent works no more. */
   cancel(thread: LiveThread): Promise<void>;
+  /** Tells an open session that the thread's mode has changed. Never rejects. */
+  applyMode(thread: LiveThread): Promise<void>;
   close(thread: LiveThread): Promise<void>;
-  /** What an agent of the gateway needs to know to go on with the conversation. */
-  carriedMessages(thread: LiveThread): readonly SeedMessage[];
 }
+
+export interface LocalPrompt {
+  readonly text: string;
+  /** As data addresses. */
+  readonly images: readonly string[];
+}
+
+/** The texts are in the person's words. */
+export type LocalTurnEnd =
+  | { readonly kind: "done"; readonly warnings: readonly string[] }
+  | { readonly kind: "failed"; readonly error: string; readonly warnings: readonly string[] }
+  | { readonly kind: "stopped" };
 
 export interface BrowserSteps {
   /** What an agent is told about the browser at the beginning of a session. */
@@ -181,5 +192,3 @@ export interface ProjectAccess {
   /** The text of a file that the agent may see; nothing for any other, and for one that can't be read. */
   readMentionedFile(thread: LiveThread, path: string): Promise<string | undefined>;
 }
-
-export const isLocalAgent = (modelId: string): boolean => modelId.startsWith("local:");

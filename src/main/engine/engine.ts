@@ -29,6 +29,8 @@ import { restoreCheckpoint } from "./history/restore-checkpoint.ts";
 import { type RewindOutcome, rewindLastMessage } from "./history/rewind-last-message.ts";
 import { type UndoOutcome, type UndoRequest, undoRun } from "./history/undo-run.ts";
 import { createRunHooks } from "./hooks/run-hooks.ts";
+import type { AgentPrograms } from "./local-agents/discovery/agent-programs.ts";
+import { LocalAgentTurns } from "./local-agents/turns/local-agent-turns.ts";
 import { createProjectAccess } from "./project-access.ts";
 import { queueOperations } from "./queue/queue-operations.ts";
 import { RemoteThreads } from "./remote/remote-threads.ts";
@@ -156,7 +158,8 @@ export interface Engine {
   dispose(): Promise<void>;
 }
 
-type OwnPart = "approvals" | "limits" | "snapshots" | "attachments" | "hooks" | "worktrees" | "project";
+type OwnPart =
+  "localAgents" | "approvals" | "limits" | "snapshots" | "attachments" | "hooks" | "worktrees" | "project";
 
 /** For tests: replaces parts that the engine otherwise creates itself. */
 export type EngineOverrides = Partial<Pick<EngineParts, OwnPart>>;
@@ -168,6 +171,7 @@ export interface EngineOptions extends Omit<EngineParts, OwnPart> {
   readonly notify: (notice: SystemNotice) => void;
   readonly trash: (path: string) => Promise<void>;
   readonly ssh: SshRemote;
+  readonly agentPrograms: Pick<AgentPrograms, "launchSpec">;
   /** As the gateway lists them; empty until it has answered. */
   readonly models: () => readonly Model[];
   /** Asks the gateway for them. */
@@ -181,7 +185,7 @@ export interface EngineOptions extends Omit<EngineParts, OwnPart> {
 /** What the engine consists of, in the order in which it is made. */
 export function createEngine(options: EngineOptions, overrides: EngineOverrides = {}): Engine {
   const { settings, threads, emit, notify, trash, ssh, models, refreshModels, onRunEnd } = options;
-  const { toolSources, instructions, localAgents, browser, computer, mcpOriginOf } = options;
+  const { toolSources, instructions, browser, computer, mcpOriginOf } = options;
   const ending = new AbortController();
   const { signal } = ending;
   // Any number of programs may run at once, and each listens.
@@ -221,7 +225,7 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
     onRunEnd,
     toolSources,
     instructions,
-    localAgents,
+    localAgents: new LocalAgentTurns({ settings, approvals, programs: options.agentPrograms }),
     browser,
     computer,
     mcpOriginOf,

@@ -101,12 +101,13 @@ test("a task leaves the agent of another program only for a message that can be 
   const { gateway, send, seen, project } = await openTestEngine({
     userData,
     gateway: first.gateway,
-    localAgents: {
-      start: async () => "",
-      send: async () => {},
-      cancel: async () => {},
-      close: async ({ id }) => void closed.push(id),
-      carriedMessages: () => [{ role: "user", content: "What was said" }],
+    overrides: {
+      localAgents: {
+        takeTurn: async () => ({ kind: "stopped" }),
+        cancel: async () => {},
+        applyMode: async () => {},
+        close: async ({ id }) => void closed.push(id),
+      },
     },
   });
   const large = join(project, "large.txt");
@@ -121,5 +122,5 @@ test("a task leaves the agent of another program only for a message that can be 
   await send(threadId, "Go on", { ...model, budgetUsd: null });
   await seen(threadId, (thread) => linesOf(thread).includes("assistant Here I am."));
   expect(closed).toContain(threadId);
-  expect(gateway.chats.at(-1)?.messages[0]?.content).toBe("What was said");
+  expect(gateway.chats.at(-1)?.messages[0]?.content).toBe("Do it");
 });

@@ -88,7 +88,7 @@ export const connectionHandlers = ({
   async listModels() {
     const [listed, local] = await Promise.allSettled([models.refresh(), localAgentModels()]);
     const fromGateway = settings.hasKey() ? models.current() : [];
-    const all = [...fromGateway, ...(local.status === "fulfilled" ? local.value : [])];
+    const all = [...fromGateway, ...(local.status === "fulfilled" ? models.allowed(local.value) : [])];
     if (listed.status === "fulfilled") return { ok: true, models: all };
     return { ok: false, models: all, error: describeFailure(listed.reason) };
   },

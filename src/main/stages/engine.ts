@@ -14,6 +14,7 @@ import type { Computer } from "./computer.ts";
 import type { Core } from "./core.ts";
 import { followPreferences } from "./follow-preferences.ts";
 import { startInstructions } from "./instructions.ts";
+import { startLocalAgents } from "./local-agents.ts";
 import { QuitSteps } from "./quit-steps.ts";
 import type { Workspace } from "./workspace.ts";
 
@@ -37,6 +38,9 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
   startup.onSettled(() => account.start());
   quit.add("inputs", () => account.dispose());
 
+  const localAgents = startLocalAgents(core);
+  quit.add("inputs", () => localAgents.dispose());
+
   const { library, instructions } = startInstructions(core);
   const mcp = new McpServerManager({
     settings,
@@ -52,6 +56,7 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
     notify,
     trash: desktop.trash,
     ssh,
+    agentPrograms: localAgents.programs,
     models: () => models.current(),
     refreshModels: models.refresh,
     onRunEnd(outcome) {
@@ -112,5 +117,5 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
   startup.onSettled(() => scheduler.start());
   quit.add("inputs", () => scheduler.dispose());
 
-  return { engine, library, mcp, scheduler, account, system, dispose: quit.dispose };
+  return { engine, library, mcp, localAgents, scheduler, account, system, dispose: quit.dispose };
 }

@@ -19,6 +19,7 @@ import { gitHandlers } from "../handlers/git.ts";
 import { historyHandlers } from "../handlers/history.ts";
 import { hookHandlers } from "../handlers/hooks.ts";
 import { mcpHandlers } from "../handlers/mcp.ts";
+import { localAgentHandlers } from "../handlers/local-agents.ts";
 import { openingHandlers } from "../handlers/opening.ts";
 import { projectHandlers } from "../handlers/projects.ts";
 import { pullRequestHandlers } from "../handlers/pull-requests.ts";
@@ -62,7 +63,14 @@ export async function startHandlers(core: Core, workspace: Workspace, computer: 
   const handlers: AllHandlers = {
     about: aboutHandlers(desktop, logsFolder),
     settings: settingsHandlers(settings, confirm),
-    connection: connectionHandlers({ settings, policy, account, models }),
+    connection: connectionHandlers({
+      settings,
+      policy,
+      account,
+      models,
+      localAgentModels: tasks.localAgents.models,
+    }),
+    localAgents: localAgentHandlers(tasks.localAgents, settings),
     signIn: signInHandlers({ settings, models, signIn }),
     data: dataHandlers({ settings, engine, desktop, dialogs, importRules }),
     audit: auditHandlers(engine.approvals.log.file, desktop, dialogs),

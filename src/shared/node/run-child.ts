@@ -129,7 +129,7 @@ export function turnToStart(): Promise<void> {
 }
 
 /** Asks a child that leads its own process group, and all its children, to end; insists after the delay. */
-export function endProcessTree(child: ChildProcess, delayMs = killDelayMs): void {
+export function endProcessTree(child: Pick<ChildProcess, "pid">, delayMs = killDelayMs): void {
   const { pid } = child;
   if (pid === undefined) return;
   if (process.platform === "win32") {

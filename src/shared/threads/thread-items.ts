@@ -55,6 +55,14 @@ export interface ToolItem {
   readonly autoApproved?: boolean;
   /** The screen after a computer step, as a JPEG data address. */
   readonly thumb?: string;
+  /** For a local agent's call that was put to the person: what it amounts to. */
+  readonly preview?: BuiltInCall;
+}
+
+/** A call in the terms of the application's own tools. */
+export interface BuiltInCall {
+  readonly toolName: "execute_command" | "apply_patch" | "read_files";
+  readonly input: unknown;
 }
 
 export type ToolStatus = "running" | "awaiting" | "done" | "error" | "denied";
@@ -65,6 +73,8 @@ export interface NoticeItem {
   /** Already in the person's language. */
   readonly text: string;
   readonly tone: "info" | "warn" | "error";
+  /** Whatever it sounds like, it is not about the gateway. */
+  readonly fromLocalAgent?: true;
 }
 
 export interface HookItem {

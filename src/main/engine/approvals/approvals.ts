@@ -1,4 +1,5 @@
 import type { ApprovalQuestion, ToolCall } from "../../../agent/agent.ts";
+import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import type { ApprovalAnswer, ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { Broadcast } from "../../core/broadcast.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
@@ -7,7 +8,7 @@ import { refusalOfApps } from "../../workspace/guard/checks/checks-for-every-mod
 import { toolCallIntents } from "../../workspace/guard/checks/intents.ts";
 import { decidePermission, isCoveredByPlan } from "../../workspace/guard/guard.ts";
 import type { PermissionDecision, PermissionOptions } from "../../workspace/guard/permission.ts";
-import { type ApprovalGate, type EngineParts, isLocalAgent } from "../engine-parts.ts";
+import type { ApprovalGate, EngineParts } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { ThreadRecords } from "../threads/thread-records.ts";
 import { CallLog } from "./call-log.ts";

@@ -1,4 +1,6 @@
+import { cheapestModel } from "../../../shared/account/cheapest-model.ts";
 import { costUsd, formatMoney } from "../../../shared/account/money.ts";
+import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { noAnswerError } from "../../core/gateway/ask-gateway.ts";
 import { accessInUse } from "../../core/gateway/read-for-connection.ts";
@@ -28,10 +30,13 @@ export async function summarize(
   { signal, timeoutMs }: Pick<ChatQuestion, "timeoutMs"> & { readonly signal: AbortSignal },
 ): Promise<Summary> {
   const { settings, limits, models } = context;
-  const { modelId, budgetUsd } = thread.summary;
+  const { modelId: ownModelId, budgetUsd } = thread.summary;
   const access = accessInUse(settings);
   if (!access) throw new Error(translate("core.engine.errors.noApiKey"));
   await limits.assertMayWork();
+  // The gateway doesn't know the model of a local agent.
+  const modelId = isLocalAgent(ownModelId) ? cheapestModel(models())?.id : ownModelId;
+  if (!modelId) throw new Error(translate("core.engine.errors.noModel"));
   if (budgetUsd !== null) {
     if ((thread.state.usage.estimatedCost ?? 0) >= budgetUsd) {
       const budget = formatMoney(budgetUsd, settings.prefs());

@@ -1,3 +1,4 @@
+import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { RunEnding } from "../../../shared/threads/thread.ts";
 import type { EngineContext } from "../engine-context.ts";
@@ -38,6 +39,7 @@ export async function completeRun(context: EngineContext, thread: LiveThread, ru
 /** Whether the checks have begun another run, which now holds the thread. */
 async function isContinued(context: EngineContext, thread: LiveThread, run: Run): Promise<boolean> {
   const changes = await recordChanges(context, thread, run);
+  if (isLocalAgent(thread.summary.modelId)) return false;
   if (thread.mode === "plan" && thread.state.plan.length === 0) takePlan(thread, run);
   const checkRound = run.isOver ? undefined : await context.hooks.checkRun(thread, run, changes);
   if (!checkRound || run.isOver) return false;

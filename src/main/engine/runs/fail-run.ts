@@ -9,6 +9,11 @@ import { endRun } from "./end-run.ts";
 /** Tells the person what went wrong, in the thread and outside it. */
 export function noteFailure(context: EngineContext, thread: LiveThread, error: unknown): void {
   thread.addNotice(errorMessage(error), "error");
+  announceFailure(context, thread);
+}
+
+/** For a failure that stands in the thread already. */
+export function announceFailure(context: EngineContext, thread: LiveThread): void {
   pauseQueue(thread);
   context.notify({
     kind: "failed",

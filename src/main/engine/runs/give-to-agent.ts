@@ -1,4 +1,5 @@
 import { untilAborted } from "../../../agent/until-aborted.ts";
+import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
@@ -6,6 +7,7 @@ import { beginTurn, type Turn } from "../sessions/begin-turn.ts";
 import type { Message } from "./add-message.ts";
 import { completeRun } from "./complete-run.ts";
 import { failRun } from "./fail-run.ts";
+import { giveToLocalAgent } from "./give-to-local-agent.ts";
 
 /**
  * Has the agent work on a message that stands in the thread. Resolves when it is at work, or when that has
@@ -17,6 +19,7 @@ export async function giveToAgent(
   run: Run,
   message: Message,
 ): Promise<void> {
+  if (isLocalAgent(thread.summary.modelId)) return void giveToLocalAgent(context, thread, run, message);
   try {
     const turn = await untilAborted(run.signal, beginTurn(context, thread, run, message));
     void followTurn(context, thread, run, turn);

@@ -1,9 +1,10 @@
+import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
 import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
 import type { EngineContext } from "../engine-context.ts";
-import { isLocalAgent } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
+import { carriedMessages } from "../local-agents/turns/carry-over.ts";
 import { pauseQueue } from "../queue/pause-queue.ts";
 import { queueMessage } from "../queue/queue-message.ts";
 import { Run } from "../run.ts";
@@ -23,9 +24,6 @@ export async function sendMessage(
   const thread = await context.threads.load(request.threadId, request.mode);
   if (hasLostFolder(thread.summary)) throw new Error(translate("core.engine.errors.worktreeRemoved"));
   if (request.delivery === "queue") return queueMessage(thread, request);
-  if (context.localAgents && isLocalAgent(request.modelId ?? thread.summary.modelId)) {
-    return context.localAgents.send(thread, request);
-  }
 
   const { run } = thread;
   if (run && !origin.checkRound) {
@@ -33,6 +31,8 @@ export async function sendMessage(
     // Two messages at once begin one run, and what comes at its very end begins the next.
     const takesNothing = run.itemId === undefined || run.isCompleting;
     if (takesNothing) return queueMessage(thread, request, origin.queueId);
+    // A local agent can't be steered, so that the message is queued with a notice.
+    if (isLocalAgent(thread.summary.modelId)) return steerRun(context, thread, request, origin.queueId);
     throw new Error(translate("core.engine.errors.agentRunning"));
   }
   await beginRun(context, thread, request, origin);
@@ -52,7 +52,7 @@ async function beginRun(
     await assertFolderExists(thread.summary.cwd, thread.summary);
     await assertMayGoOn(context, thread, request);
     const attachments = await context.attachments.ingest(thread, request.paths ?? []);
-    await leaveLocalAgent(context, thread);
+    await leaveLocalAgent(context, thread, request.modelId);
     // The person may have stopped or deleted the task meanwhile.
     if (run.isOver) throw new Error(translate("core.engine.stoppedNote"));
     const message = addMessage(thread, run, { ...request, attachments }, origin.queueId);
@@ -69,8 +69,12 @@ async function beginRun(
 }
 
 /** The next agent learns what was said in words, because it can't read the other one's session. */
-async function leaveLocalAgent({ localAgents }: EngineContext, thread: LiveThread): Promise<void> {
-  if (!localAgents || !isLocalAgent(thread.summary.modelId)) return;
-  thread.change({ seedMessages: localAgents.carriedMessages(thread), sessionId: undefined });
+async function leaveLocalAgent(
+  { localAgents }: EngineContext,
+  thread: LiveThread,
+  nextModelId = thread.summary.modelId,
+): Promise<void> {
+  if (!isLocalAgent(thread.summary.modelId) || isLocalAgent(nextModelId)) return;
+  thread.change({ seedMessages: carriedMessages(thread.state.items), sessionId: undefined });
   await localAgents.close(thread);
 }

@@ -3,7 +3,7 @@ import type { EngineContext } from "../engine-context.ts";
 
 /** Answers how many pending approvals of the thread the new mode settled. */
 export async function setThreadMode(
-  { approvals, threads }: EngineContext,
+  { approvals, localAgents, threads }: EngineContext,
   threadId: string,
   mode: AgentMode,
 ): Promise<number> {
@@ -11,5 +11,6 @@ export async function setThreadMode(
   if (!thread) return 0;
   thread.mode = mode;
   thread.change({ summary: { lastMode: mode } });
+  void localAgents.applyMode(thread);
   return approvals.recheckThread(thread);
 }

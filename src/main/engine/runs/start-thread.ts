@@ -1,22 +1,19 @@
-import { translate } from "../../../shared/texts/translate.ts";
 import type { StartThreadRequest } from "../../../shared/threads/requests.ts";
 import type { EngineContext } from "../engine-context.ts";
-import { isLocalAgent, type NewWorktree } from "../engine-parts.ts";
+import type { NewWorktree } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { Run } from "../run.ts";
 import { createThread, type Placement, titleFromPrompt } from "../threads/create-thread.ts";
 import { addMessage, type Message } from "./add-message.ts";
+import { assertAgentCanWork } from "./assert-agent-can-work.ts";
 import { assertFolderExists } from "./assert-folder-exists.ts";
 import { giveToAgent } from "./give-to-agent.ts";
 
 /** Answers the new thread's id when the agent is at work, or when that has failed: the thread then says why. */
 export async function startThread(context: EngineContext, request: StartThreadRequest): Promise<string> {
-  const { limits, localAgents, threads, worktrees } = context;
+  const { limits, threads, worktrees } = context;
   const { modelId, mode } = request;
-  if (isLocalAgent(modelId)) {
-    if (request.remote) throw new Error(translate("core.ssh.errors.localAgentRemote"));
-    if (localAgents) return localAgents.start(request);
-  }
+  assertAgentCanWork(modelId, request);
   await assertFolderExists(request.projectPath, request);
   await limits.assertMayWork({ mode, modelIds: [modelId] });
   const worktree = request.useWorktree

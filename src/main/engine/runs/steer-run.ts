@@ -1,3 +1,4 @@
+import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
 import type { EngineContext } from "../engine-context.ts";
@@ -18,7 +19,7 @@ export async function steerRun(
   queueId?: string,
 ): Promise<void> {
   const { run, session } = thread;
-  if (run && session && !run.isCompleting) {
+  if (run && session && !run.isCompleting && !isLocalAgent(thread.summary.modelId)) {
     await assertMayGoOn(context, thread, request);
     const attachments = await context.attachments.ingest(thread, request.paths ?? []);
     thread.mode = request.mode;

@@ -27,7 +27,7 @@ export async function stopThread(
   // The agent first: it must not read the refusals and go on.
   const agentStops = Promise.all([
     session && runtime.abort(session.id, "Kullanıcı durdurdu").then(() => session.settled()),
-    run && localAgents?.cancel(thread),
+    run && localAgents.cancel(thread),
   ]);
   approvals.declineApprovals(threadId);
   if (run) endRun(context, thread, run, "stopped", { note, agentStops });

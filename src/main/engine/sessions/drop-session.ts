@@ -12,5 +12,5 @@ export async function dropSession(
   const { session } = thread;
   thread.session = undefined;
   threads.releaseSession(thread);
-  await Promise.all([session?.close(), session && runtime.stop(session.id), localAgents?.close(thread)]);
+  await Promise.all([session?.close(), session && runtime.stop(session.id), localAgents.close(thread)]);
 }

@@ -82,6 +82,7 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
         stepApproved() {},
       },
       instructions: createInstructions({ settings, library, confirmRepoRules }),
+      agentPrograms: { launchSpec: async () => undefined },
       ...options,
     },
     { ...(!isGuarded && { approvals: approveEverything }), ...overrides },

@@ -2,6 +2,7 @@ import type { Model } from "../../../shared/account/models.ts";
 import { formatMoney } from "../../../shared/account/money.ts";
 import { policyViolation } from "../../../shared/settings/policy.ts";
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
+import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { accountCostSince, periodTotals } from "../../../shared/threads/period-statistics.ts";
 import type { ThreadSummary } from "../../../shared/threads/thread.ts";
@@ -50,6 +51,8 @@ export class Limits implements WorkLimits {
     const { threads, models, refreshModels, findAllowanceProblem } = this.options;
     const policyProblem = this.policyProblem(work);
     if (policyProblem) return policyProblem;
+    // Local agents are paid for elsewhere.
+    if (work?.modelIds.length && work.modelIds.every(isLocalAgent)) return null;
     const [listed] = await Promise.all([
       threads.list(),
       // Without prices no budget would hold. When the gateway can't tell them, the work fails by itself.
@@ -59,7 +62,7 @@ export class Limits implements WorkLimits {
     return this.spendingProblem() ?? findAllowanceProblem();
   }
 
-  /** What the organisation says alone: agents of other programs are paid elsewhere. */
+  /** What the organisation says alone. */
   policyProblem(work?: Work): string | null {
     const { settings } = this.options;
     const block = settings.managedBlock();
@@ -79,13 +82,13 @@ export class Limits implements WorkLimits {
     const { threads, stop } = this.options;
     const problem = this.spendingProblem();
     if (problem) {
-      const running = [...threads.live].filter(isAtWork);
+      const running = [...threads.live].filter(isSpending);
       for (const each of running) {
         each.change({ budgetHit: true });
         each.addNotice(translate("core.engine.notices.spendLimitStopped", { message: problem }), "warn");
         stop(each);
       }
-    } else if (thread && isAtWork(thread)) {
+    } else if (thread && isSpending(thread)) {
       this.enforceBudget(thread);
     }
   }
@@ -143,5 +146,9 @@ export class Limits implements WorkLimits {
   }
 }
 
-const isAtWork = ({ run, state }: LiveThread): boolean =>
-  run !== undefined && !run.occupation && !run.isOver && !state.budgetHit;
+const isSpending = ({ run, state }: LiveThread): boolean =>
+  run !== undefined &&
+  !run.occupation &&
+  !run.isOver &&
+  !state.budgetHit &&
+  !isLocalAgent(state.summary.modelId);

@@ -12,7 +12,8 @@ export interface NoticeTexts {
 /** Failed tool calls report themselves in the runtime's own format, which says nothing to a person. */
 const toolFailure = /tool call\(s\) failed|\{"error"|^\s*\[[\p{L}_]+\]/u;
 
-export function noticeTexts({ text, tone }: Pick<NoticeItem, "text" | "tone">): NoticeTexts {
+export function noticeTexts({ text, tone, fromLocalAgent }: Omit<NoticeItem, "kind" | "id">): NoticeTexts {
+  if (fromLocalAgent) return splitAfterHeading(text);
   const info: RunErrorInfo = tone === "error" ? classifyRunError(text) : { title: text };
   const { title, hint } = info;
   const heading = toolFailure.test(title) ? translate("panel.thread.stepFailed") : firstSentence(title);
@@ -20,4 +21,10 @@ export function noticeTexts({ text, tone }: Pick<NoticeItem, "text" | "tone">): 
   const candidates = [stripped !== heading && stripped !== title ? stripped : "", title];
   const details = candidates.find((each) => each.trim() !== "" && each.trim() !== heading);
   return { heading, hint, details };
+}
+
+/** For a text that explains itself: all of it is shown. */
+function splitAfterHeading(text: string): NoticeTexts {
+  const [, heading = text, hint] = /^(.+?[.!?:])\s+(.+)$/s.exec(text) ?? [];
+  return { heading: heading.replace(/:$/, ""), hint };
 }

@@ -78,7 +78,14 @@ export const ToolCard = memo(function ToolCard({ approval, ...answers }: ToolCar
           )}
         </div>
       )}
-      {isAwaiting && <ApprovalPrompt {...answers} approval={approval} descriptor={descriptor} />}
+      {isAwaiting && (
+        <ApprovalPrompt
+          {...answers}
+          item={{ ...item, ...item.preview }}
+          approval={{ ...approval, ...item.preview }}
+          descriptor={descriptor}
+        />
+      )}
       {toolName === organizeTool && status === "done" && output !== undefined && (
         <UndoMovesControl output={output} />
       )}
@@ -151,7 +158,7 @@ const longestText = 100_000;
 
 function Body({ item, root }: { readonly item: ToolItem; readonly root?: string | undefined }) {
   const { t } = useLocale();
-  const { input, toolName, output, error } = item;
+  const { input, toolName, output, error } = { ...item, ...item.preview };
   const text = toolInputText(input, toolName);
   const result = error || output;
   return (

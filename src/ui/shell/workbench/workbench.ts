@@ -128,6 +128,7 @@ export function createWorkbench(orvane: Orvane, parts: Pick<WorkbenchContext, "d
     "window-fullscreen-on": setFullScreen(true),
     "window-fullscreen-off": setFullScreen(false),
     "prefs-changed": () => void startup.reloadSettings(),
+    "models-changed": () => void startup.loadModels(),
     "policy-changed": () => void startup.reloadSettings().then(startup.loadModels),
     "sign-out": () => {
       if (!store.get().settings?.hasKey) openSettings();

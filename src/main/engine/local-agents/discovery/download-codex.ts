@@ -1,0 +1,75 @@
+import { createHash } from "node:crypto";
+import { createWriteStream } from "node:fs";
+import { mkdir, rename, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import type { ReadableStream } from "node:stream/web";
+import { runChild } from "../../../../shared/node/run-child.ts";
+import { type CodexRelease, codexProgramIn } from "./codex-releases.ts";
+import { canExecute } from "./program-search.ts";
+
+export interface CodexDownload {
+  readonly release: CodexRelease;
+  /** The address of a package registry. It need not be trusted, because the digest is pinned. */
+  readonly registry: string;
+  /** Holds a folder for each version. */
+  readonly folder: string;
+  readonly signal: AbortSignal;
+  /** From 0 to 1; called only when the server announces the length. */
+  onProgress(fraction: number): void;
+}
+
+const unpackTimeoutMs = 5 * 60_000;
+
+export const downloadedCodexProgram = (folder: string, { version }: CodexRelease): string =>
+  codexProgramIn(join(folder, version, "package"));
+
+/** Whatever fails, no partial file stays behind. */
+export async function downloadCodex(download: CodexDownload): Promise<void> {
+  const { release, folder, signal } = download;
+  if (await canExecute(downloadedCodexProgram(folder, release))) return;
+  const target = join(folder, release.version);
+  const archive = `${target}.tgz.part`;
+  const unpacking = `${target}.unpacking`;
+  const remove = (path: string) => rm(path, { recursive: true, force: true });
+  try {
+    await remove(unpacking);
+    await mkdir(unpacking, { recursive: true, mode: 0o700 });
+    await fetchArchive(download, archive);
+    const args = ["-xzf", archive, "-C", unpacking];
+    const { code, stderr } = await runChild(tarProgram(), args, { signal, timeoutMs: unpackTimeoutMs });
+    if (code !== 0 || !(await canExecute(codexProgramIn(join(unpacking, "package"))))) {
+      throw new Error(`The archive of Codex could not be unpacked. ${stderr}`);
+    }
+    await remove(target);
+    await rename(unpacking, target);
+  } finally {
+    await Promise.all([archive, unpacking].map(remove));
+  }
+}
+
+async function fetchArchive({ release, registry, signal, onProgress }: CodexDownload, path: string) {
+  const response = await fetch(`${registry.replace(/\/$/, "")}/${release.path}`, { signal });
+  if (!response.ok || !response.body) throw new Error(`The download failed (http ${response.status}).`);
+  const [algorithm = "", digest] = release.integrity.split("-");
+  const hash = createHash(algorithm);
+  const length = Number(response.headers.get("content-length"));
+  let received = 0;
+  async function* measure(chunks: AsyncIterable<Uint8Array>) {
+    for await (const chunk of chunks) {
+      hash.update(chunk);
+      received += chunk.length;
+      if (length > 0) onProgress(Math.min(1, received / length));
+      yield chunk;
+    }
+  }
+  const body = Readable.fromWeb(response.body as ReadableStream);
+  await pipeline(body, measure, createWriteStream(path, { mode: 0o600 }), { signal });
+  if (hash.digest("base64") !== digest) throw new Error("The download of Codex has the wrong checksum.");
+}
+
+const tarProgram = () =>
+  process.platform === "win32"
+    ? join(process.env.SystemRoot ?? "C:\\Windows", "System32", "tar.exe")
+    : "/usr/bin/tar";
