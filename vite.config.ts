@@ -39,6 +39,7 @@ export default defineConfig(({ mode }) => ({
           input: {
             main: join(root, "src/main/start.ts"),
             "speech-process": join(root, "src/main/core/dictation/speech-process.ts"),
+            "acp-host": join(root, "src/main/engine/local-agents/protocol/acp-host.mjs"),
           },
           output: { entryFileNames: "[name].js", chunkFileNames: "[name]-[hash].js" },
           checks,

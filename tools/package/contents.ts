@@ -7,7 +7,7 @@ import { nativePackages } from "../native-packages.ts";
 const root = join(import.meta.dirname, "../..");
 
 /** Folders of the repository that the packaged code finds beside "main" and "page". */
-const carriedFolders: readonly string[] = [];
+const carriedFolders: readonly string[] = ["adapters"];
 
 /** Copies everything that belongs to one version of the application. */
 export async function copyContents(target: string): Promise<void> {

@@ -4,10 +4,12 @@ import { open, rename, rm } from "node:fs/promises";
 export interface Download {
   readonly url: string;
   readonly path: string;
-  readonly bytes: number;
+  /** Absent when only the digest is known. */
+  readonly bytes?: number;
   readonly digest: { readonly algorithm: "sha256" | "sha512"; readonly hex: string };
   readonly signal: AbortSignal;
-  onProgress(receivedBytes: number): void;
+  /** `announcedBytes` is 0 when the server names no length. */
+  onProgress(receivedBytes: number, announcedBytes: number): void;
 }
 
 /** What arrived is not the expected file. */
@@ -31,14 +33,15 @@ async function receive({ url, bytes, digest, signal, onProgress }: Download, pat
   try {
     const hash = createHash(digest.algorithm);
     let receivedBytes = 0;
-    for await (const chunk of await fetchBody(url, signal)) {
+    const { chunks, announcedBytes } = await fetchBody(url, signal);
+    for await (const chunk of chunks) {
       receivedBytes += chunk.length;
-      if (receivedBytes > bytes) break;
+      if (bytes !== undefined && receivedBytes > bytes) break;
       hash.update(chunk);
       await file.writeFile(chunk);
-      onProgress(receivedBytes);
+      onProgress(receivedBytes, announcedBytes);
     }
-    if (receivedBytes !== bytes || hash.digest("hex") !== digest.hex) {
+    if (receivedBytes !== (bytes ?? receivedBytes) || hash.digest("hex") !== digest.hex) {
       throw new ChecksumError(`${url} has the wrong size or digest`);
     }
     await file.sync();
@@ -51,7 +54,7 @@ async function receive({ url, bytes, digest, signal, onProgress }: Download, pat
 export async function downloadBytes(url: string, maxBytes: number, signal: AbortSignal): Promise<Buffer> {
   const chunks: Uint8Array[] = [];
   let receivedBytes = 0;
-  for await (const chunk of await fetchBody(url, signal)) {
+  for await (const chunk of (await fetchBody(url, signal)).chunks) {
     receivedBytes += chunk.length;
     if (receivedBytes > maxBytes) throw new Error(`${url} is larger than ${maxBytes} bytes`);
     chunks.push(chunk);
@@ -59,10 +62,11 @@ export async function downloadBytes(url: string, maxBytes: number, signal: Abort
   return Buffer.concat(chunks);
 }
 
-async function fetchBody(url: string, signal: AbortSignal): Promise<AsyncIterable<Uint8Array>> {
-  const { ok, status, body } = await fetch(url, { signal });
+async function fetchBody(url: string, signal: AbortSignal) {
+  const { ok, status, body, headers } = await fetch(url, { signal });
+  const announcedBytes = Number(headers.get("content-length"));
   // The DOM's type of a stream lacks the iterator that Node has.
-  if (ok && body) return body as unknown as AsyncIterable<Uint8Array>;
+  if (ok && body) return { chunks: body as unknown as AsyncIterable<Uint8Array>, announcedBytes };
   await body?.cancel();
   throw new Error(`${url} responded with status ${status}`);
 }

@@ -1,11 +1,11 @@
 import type { Model } from "../../../shared/account/models.ts";
 import type { ProjectEntry } from "../../../shared/projects/project.ts";
 import type { ScheduleEntry, ScheduleRun } from "../../../shared/settings/schedules.ts";
+import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import type { Engine } from "../engine.ts";
-import { isLocalAgent } from "../engine-parts.ts";
 
 const fallbackRunBudgetUsd = 1;
 

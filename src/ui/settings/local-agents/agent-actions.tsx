@@ -25,7 +25,7 @@ export function AgentActions({
       <Button
         isSmall
         look="primary"
-        aria-label={t("settings.localAgents.installAria", { agent })}
+        aria-label={running === "install" ? undefined : t("settings.localAgents.installAria", { agent })}
         isBusy={running === "install"}
         disabled={running !== undefined}
         onClick={() => page.store.set({ dialog: { kind: "install", agent: id } })}
@@ -57,7 +57,7 @@ export function AgentActions({
         <Button
           isSmall
           look="primary"
-          aria-label={t("settings.localAgents.signInAria", { agent })}
+          aria-label={running === "login" ? undefined : t("settings.localAgents.signInAria", { agent })}
           title={t("settings.localAgents.signInHint")}
           isBusy={running === "login"}
           disabled={running !== undefined}
@@ -78,7 +78,7 @@ export function AgentActions({
       {(state === "ready" || state === "unknown") && (
         <Button
           isSmall
-          aria-label={t("settings.localAgents.testAria", { agent })}
+          aria-label={testing[id] ? undefined : t("settings.localAgents.testAria", { agent })}
           title={t("settings.localAgents.testHint")}
           isBusy={testing[id]}
           disabled={testing[id]}

@@ -4,7 +4,7 @@ export interface CodexRelease {
   readonly version: string;
   /** Of the archive, below the address of the package registry. */
   readonly path: string;
-  /** The hash algorithm, "-" and the archive's digest in base64. */
+  /** "sha512-" and the archive's digest in base64. */
   readonly integrity: string;
 }
 

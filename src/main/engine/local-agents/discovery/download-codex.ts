@@ -1,11 +1,7 @@
-import { createHash } from "node:crypto";
-import { createWriteStream } from "node:fs";
 import { mkdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { Readable } from "node:stream";
-import { pipeline } from "node:stream/promises";
-import type { ReadableStream } from "node:stream/web";
 import { runChild } from "../../../../shared/node/run-child.ts";
+import { downloadFile } from "../../../core/download-file.ts";
 import { type CodexRelease, codexProgramIn } from "./codex-releases.ts";
 import { canExecute } from "./program-search.ts";
 
@@ -30,7 +26,7 @@ export async function downloadCodex(download: CodexDownload): Promise<void> {
   const { release, folder, signal } = download;
   if (await canExecute(downloadedCodexProgram(folder, release))) return;
   const target = join(folder, release.version);
-  const archive = `${target}.tgz.part`;
+  const archive = `${target}.tgz`;
   const unpacking = `${target}.unpacking`;
   const remove = (path: string) => rm(path, { recursive: true, force: true });
   try {
@@ -49,24 +45,15 @@ export async function downloadCodex(download: CodexDownload): Promise<void> {
   }
 }
 
-async function fetchArchive({ release, registry, signal, onProgress }: CodexDownload, path: string) {
-  const response = await fetch(`${registry.replace(/\/$/, "")}/${release.path}`, { signal });
-  if (!response.ok || !response.body) throw new Error(`The download failed (http ${response.status}).`);
-  const [algorithm = "", digest] = release.integrity.split("-");
-  const hash = createHash(algorithm);
-  const length = Number(response.headers.get("content-length"));
-  let received = 0;
-  async function* measure(chunks: AsyncIterable<Uint8Array>) {
-    for await (const chunk of chunks) {
-      hash.update(chunk);
-      received += chunk.length;
-      if (length > 0) onProgress(Math.min(1, received / length));
-      yield chunk;
-    }
-  }
-  const body = Readable.fromWeb(response.body as ReadableStream);
-  await pipeline(body, measure, createWriteStream(path, { mode: 0o600 }), { signal });
-  if (hash.digest("base64") !== digest) throw new Error("The download of Codex has the wrong checksum.");
+function fetchArchive({ release, registry, signal, onProgress }: CodexDownload, path: string): Promise<void> {
+  const hex = Buffer.from(release.integrity.replace(/^sha512-/, ""), "base64").toString("hex");
+  return downloadFile({
+    url: `${registry.replace(/\/$/, "")}/${release.path}`,
+    path,
+    digest: { algorithm: "sha512", hex },
+    signal,
+    onProgress: (received, announced) => announced > 0 && onProgress(Math.min(1, received / announced)),
+  });
 }
 
 const tarProgram = () =>
