@@ -125,6 +125,8 @@ export interface DesktopWindow {
   readonly isBehind: boolean;
   readonly size: { readonly width: number; readonly height: number };
 
+  /** Asks the system where it can: `isFocused` follows the page, which hears of it later. */
+  hasKeyboard(): Promise<boolean>;
   show(): void;
   hide(): void;
   focus(): void;

@@ -2,11 +2,11 @@ import axe from "axe-core";
 import type { Page } from "playwright-core";
 
 /** What axe-core finds serious or critical on the screen as it is now, in both themes; one line for each element. */
-export async function findBarriers(page: Page): Promise<readonly string[]> {
+export async function findBarriers(page: Page, mainWindow = page): Promise<readonly string[]> {
   if (!(await page.evaluate(() => "axe" in window))) await page.evaluate(axe.source);
   const barriers = new Set<string>();
   for (const theme of ["dark", "light"] as const) {
-    await page.evaluate((given) => window.orvane.setPreferences({ theme: given }), theme);
+    await mainWindow.evaluate((given) => window.orvane.setPreferences({ theme: given }), theme);
     await page.waitForFunction((given) => matchMedia(`(prefers-color-scheme: ${given})`).matches, theme);
     for (const barrier of await page.evaluate(check)) barriers.add(barrier);
   }

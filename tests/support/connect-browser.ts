@@ -13,14 +13,25 @@ export async function connectBrowser(
   start: () => ChildProcess,
   afterwards?: () => Promise<unknown>,
 ): Promise<Browser> {
-  const portFile = join(profileFolder, "DevToolsActivePort");
-  await rm(portFile, { force: true });
-  const program = start();
+  await forgetBrowserPort(profileFolder);
+  return connectToBrowser(profileFolder, start(), afterwards);
+}
+
+const portFileOf = (profileFolder: string) => join(profileFolder, "DevToolsActivePort");
+
+export const forgetBrowserPort = (profileFolder: string) => rm(portFileOf(profileFolder), { force: true });
+
+/** Connects to the browser that is being started with this profile. */
+export async function connectToBrowser(
+  profileFolder: string,
+  program?: ChildProcess,
+  afterwards?: () => Promise<unknown>,
+): Promise<Browser> {
   // It takes as long to load as the browser to start.
   const { chromium } = await import("playwright-core");
   const port = await waitFor("the browser", async () => {
-    if (program.exitCode !== null) throw new Error(`The program ended with ${program.exitCode}.`);
-    return (await readFile(portFile, "utf8").catch(() => "")).split("\n")[0];
+    if (program && program.exitCode !== null) throw new Error(`The program ended with ${program.exitCode}.`);
+    return (await readFile(portFileOf(profileFolder), "utf8").catch(() => "")).split("\n")[0];
   });
   await afterwards?.();
   return chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });

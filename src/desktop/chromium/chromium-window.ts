@@ -110,7 +110,6 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     if (this.markHidden()) this.surface?.frame.putAway();
   }
 
-  /** Asks the system where it can: `isFocused` follows the page, which hears of it later. */
   async hasKeyboard(): Promise<boolean> {
     return (await this.surface?.frame.hasKeyboard()) ?? this.isFocused;
   }

@@ -321,6 +321,10 @@ export class StandInWindow implements DesktopWindow {
     this.emit("shown");
   }
 
+  async hasKeyboard(): Promise<boolean> {
+    return this.isFocused;
+  }
+
   hide(): void {
     this.isVisible = false;
     this.isFocused = false;

@@ -48,6 +48,7 @@ export function createComputerServices(options: ServiceOptions, { thumbnails, is
 
   return {
     system,
+    privacy,
     guard,
     thumbnails,
     pixelTools: createPixelTools({ platform, system, screenshots, guard, isApproved, run }),

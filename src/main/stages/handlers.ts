@@ -94,7 +94,7 @@ export async function startHandlers(core: Core, workspace: Workspace, computer: 
     pullRequests: pullRequestHandlers(engine, knownFolders, confirm),
     suggestions: suggestionHandlers(engine, knownFolders),
     fileMoves: fileMoveHandlers(createMoveUndo(undoFolderOf(userData), desktop)),
-    dictation: dictationHandlers(startDictation(core, quit)),
+    dictation: dictationHandlers(startDictation(core, computer, quit)),
     updates: updateHandlers(startUpdates(core, workspace, quit)),
     theme: themeHandlers(settings.gatewayUrl),
     windows: windowHandlers(windows, engine),

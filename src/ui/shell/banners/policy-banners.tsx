@@ -16,10 +16,11 @@ export function PolicyBanners({ gatewayUrl }: { readonly gatewayUrl: string }) {
   const { t } = useLocale();
   const { block, announcement } = usePolicy();
   const [dismissed, setDismissed] = useState(() => readStored(dismissedKey));
+  const setupUrl = `${gatewayUrl.replace(/\/+$/, "")}/setup`;
   return (
     <>
-      {block && <BlockBanner block={block} gatewayUrl={gatewayUrl} />}
-      <UpdateBanner />
+      {block && <BlockBanner block={block} setupUrl={setupUrl} />}
+      <UpdateBanner setupUrl={setupUrl} />
       {announcement && announcement.id !== dismissed && (
         <Banner
           tone={announcement.level === "warning" ? "warning" : "neutral"}
@@ -41,7 +42,7 @@ export function PolicyBanners({ gatewayUrl }: { readonly gatewayUrl: string }) {
   );
 }
 
-function BlockBanner({ block, gatewayUrl }: { readonly block: PolicyBlock; readonly gatewayUrl: string }) {
+function BlockBanner({ block, setupUrl }: { readonly block: PolicyBlock; readonly setupUrl: string }) {
   const { t } = useLocale();
   const isUpdate = block.kind === "update";
   const explain = () => {
@@ -53,11 +54,7 @@ function BlockBanner({ block, gatewayUrl }: { readonly block: PolicyBlock; reado
       tone="danger"
       role="alert"
       icon={<ShieldIcon size={14} />}
-      actions={
-        isUpdate
-          ? [{ label: t("wb.policy.download"), address: `${gatewayUrl.replace(/\/+$/, "")}/setup` }]
-          : undefined
-      }
+      actions={isUpdate ? [{ label: t("wb.policy.download"), address: setupUrl }] : undefined}
     >
       <strong>
         {isUpdate ? t("wb.policy.updateTitle", { version: block.version }) : t("wb.policy.stoppedTitle")}

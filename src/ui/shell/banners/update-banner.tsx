@@ -13,12 +13,17 @@ const firstCheckMs = 5_000;
 const updateCheckIntervalMs = 6 * 3_600_000;
 
 /** A new version: offered, being downloaded, or ready to install. */
-export function UpdateBanner() {
+export function UpdateBanner({ setupUrl }: { readonly setupUrl: string }) {
   const { offer, status } = useUpdate();
   const { block } = usePolicy();
   if (status.phase === "ready") return <ReadyBanner status={status} />;
-  // The organisation's own banner asks for the update then.
-  return offer && block?.kind !== "update" ? <OfferBanner offer={offer} status={status} /> : null;
+  // A check from the menu can start a download that this window has not been offered.
+  const isUnknown = status.phase !== "idle" && !offer;
+  const shown = isUnknown
+    ? { version: status.version, downloadUrl: setupUrl, notesUrl: null, feedUrl: null }
+    : offer;
+  // An organisation that requires an update has its own banner.
+  return shown && block?.kind !== "update" ? <OfferBanner offer={shown} status={status} /> : null;
 }
 
 function useUpdate() {

@@ -33,13 +33,6 @@ export function QuickComposer({ chat }: { readonly chat: QuickChatOperations }) 
       <ScreenPermission chat={chat} />
       <Captures chat={chat} />
       <div className={styles.box}>
-        <IconButton
-          label={t("wb.quickChat.captureRegion")}
-          disabled={isRunning || isFull}
-          onClick={chat.capture}
-        >
-          <CropIcon size={15} />
-        </IconButton>
         <textarea
           ref={field}
           rows={2}
@@ -56,6 +49,13 @@ export function QuickComposer({ chat }: { readonly chat: QuickChatOperations }) 
             void chat.submit();
           }}
         />
+        <IconButton
+          label={t("wb.quickChat.captureRegion")}
+          disabled={isRunning || isFull}
+          onClick={chat.capture}
+        >
+          <CropIcon size={15} />
+        </IconButton>
         {isRunning ? (
           <button
             type="button"

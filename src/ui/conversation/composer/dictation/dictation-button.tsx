@@ -109,7 +109,8 @@ function useWhileRecording(
   useEffect(() => {
     if (!isRecording) return undefined;
     const meter = setInterval(() => {
-      if (button.current?.checkVisibility() && !button.current.disabled) dictation.refreshMeter();
+      const isUsable = !document.hidden && button.current?.checkVisibility() && !button.current.disabled;
+      if (isUsable) dictation.refreshMeter();
       else dictation.cancel();
     }, meterMs);
     const onKeyDown = (event: KeyboardEvent) => {
