@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
 import type { Preferences } from "../src/shared/settings/preferences.ts";
+import { findBarriers } from "./support/accessibility.ts";
 import { messageBox, startTask, test } from "./support/connected-test.ts";
 import { createProject } from "./support/create-project.ts";
 import { quickOpen, showProject } from "./support/show-project.ts";
@@ -48,12 +49,17 @@ test("a person finds code in the tree and by search, follows it, and asks about 
   await editorWith(page, "length");
   await page.getByRole("button", { name: "Find references" }).click();
   await page.getByText("References (3)").waitFor();
+  await page
+    .getByRole("button", { name: /^Close/ })
+    .and(page.locator(".peekview-widget *"))
+    .click();
   await page.getByRole("button", { name: "Line blame" }).click();
   await tabOf(page, "src/price.js").getByText("Ada Lovelace").waitFor();
 
   await keyboard.press("Control+Shift+F");
   await page.getByRole("textbox", { name: "Search in project" }).fill("tea");
   await page.getByText("1 result in 1 file").waitFor();
+  expect(await findBarriers(page)).toEqual([]);
   await keyboard.press("ArrowDown");
   await keyboard.press("Enter");
   await editorWith(page, "total");
@@ -104,6 +110,7 @@ test("an agent's change shows in the open file, and is not overwritten by an aut
   await expect.poll(onDisk, patience).toBe(`two\nthree!\n${" ".repeat(8)}`);
   await keyboard.press("Control+Shift+E");
   await page.getByRole("treeitem", { name: "notes.txt Modified" }).waitFor();
+  expect(await findBarriers(page)).toEqual([]);
   await setPreferences(page, { editorAutoSave: "off" });
 });
 
@@ -173,6 +180,7 @@ test("a terminal keeps its shell while hidden, and a project action spares a hal
   const panel = page.getByRole("region", { name: "Terminal" });
   const screen = panel.locator(".xterm.focus .xterm-rows");
 
+  await page.getByRole("tab", { name: "Files" }).click();
   await page.keyboard.press("Control+j");
   await screen.waitFor();
   await page.keyboard.type('echo "$GREETING-$(cat notes.txt)"\n');
@@ -186,6 +194,7 @@ test("a terminal keeps its shell while hidden, and a project action spares a hal
   await page.keyboard.type("rm ");
   await panel.getByRole("button", { name: "Sum", exact: true }).click();
   await screen.getByText("sum=42").waitFor();
+  expect(await findBarriers(page)).toEqual([]);
   // Far more than the page takes at once: it has to hold the shell back and let it go on.
   await page.keyboard.type("seq 300000\n");
   await screen.getByText("299999").waitFor();

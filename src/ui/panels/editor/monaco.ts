@@ -52,7 +52,8 @@ for (const scheme of ["light", "dark"] as const) {
   editor.defineTheme(`orvane-${scheme}`, {
     base: scheme === "dark" ? "vs-dark" : "vs",
     inherit: true,
-    rules: [],
+    // The library's own green has too little contrast on the dark background.
+    rules: scheme === "dark" ? [{ token: "comment", foreground: "7aa668" }] : [],
     colors: Object.fromEntries(
       Object.entries(themeColours).map(([name, colours]) => [name, colours[scheme]]),
     ),
