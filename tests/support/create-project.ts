@@ -14,7 +14,20 @@ export async function createProject(folder: string, files: Readonly<Record<strin
     ["add", "."],
     [...person, "commit", "--quiet", "--message=first"],
   ]) {
-    const { code, stderr } = await runChild("git", args, { cwd: folder });
-    if (code !== 0) throw new Error(String(stderr));
+    await git(folder, ...args);
   }
+}
+
+/** Makes a bare repository and pushes the project's branch to it, as to "origin". */
+export async function createRemote(project: string, remote: string): Promise<void> {
+  await git(project, "init", "--quiet", "--bare", remote);
+  await git(project, "remote", "add", "origin", remote);
+  await git(project, "push", "--quiet", "--set-upstream", "origin", "HEAD");
+}
+
+/** Returns what git printed, without the last line break. */
+export async function git(folder: string, ...args: readonly string[]): Promise<string> {
+  const { code, stdout, stderr } = await runChild("git", args, { cwd: folder });
+  if (code !== 0) throw new Error(String(stderr));
+  return String(stdout).trimEnd();
 }

@@ -1,12 +1,13 @@
 import { join } from "node:path";
-import { createProject } from "../../tests/support/create-project.ts";
+import { createProject, createRemote } from "../../tests/support/create-project.ts";
 import type { Driving } from "../../tests/support/driving.ts";
 import { demoProject, demoTask } from "../gateway/demo-agent.ts";
 
 export const demoFolder = ({ folder }: Pick<Driving, "folder">): string => join(folder, "corner-shop");
+export const demoRemote = (driving: Pick<Driving, "folder">): string => `${demoFolder(driving)}.git`;
 
 /**
- * What a person does from signing in to taking the agent's work back, while the demo agent answers. Each
+ * What a person does from signing in to pushing the agent's work, while the demo agent answers. Each
  * value says what the window shows now; the next step waits until it is asked for.
  */
 export async function* takeTour(driving: Driving, keyMs = 0): AsyncGenerator<string, void> {
@@ -29,6 +30,7 @@ export async function* takeTour(driving: Driving, keyMs = 0): AsyncGenerator<str
 
   const project = demoFolder(driving);
   await createProject(project, demoProject);
+  await createRemote(project, demoRemote(driving));
   await application.pickFile(project);
   await button("Add a folder to get started").click();
   await button("corner-shop").first().waitFor();
@@ -68,6 +70,31 @@ export async function* takeTour(driving: Driving, keyMs = 0): AsyncGenerator<str
   await button("Undo").click();
   await button("Redo").waitFor();
   yield "They have taken the change back";
+
+  await button("Redo").click();
+  await button("Undo").waitFor();
+  await keyboard.press("Control+B");
+  const details = page.getByRole("complementary", { name: "Details" });
+  await details.getByRole("tab", { name: "Review" }).click();
+  await button("Accept this change").waitFor();
+  yield "They want it after all, and review it line by line";
+
+  await button("Accept this change").click();
+  await details.getByText("No pending changes").waitFor();
+  await details.getByRole("tab", { name: "Git" }).click();
+  await details.getByRole("textbox", { name: "Commit message" }).click();
+  await keyboard.type("Count the quantity of each item in the total", { delay: keyMs });
+  yield "They have accepted the change, and describe it";
+
+  await button("Commit").click();
+  await button("Push (1)").click();
+  await details.getByText("Up to date").waitFor();
+  yield "They have committed and pushed it";
+
+  await button("Spend and active time").click();
+  await page.getByRole("dialog").getByText("Recent runs").waitFor();
+  yield "They see what the task has cost";
+  await keyboard.press("Escape");
 }
 
 /** Presses "Connect" on the gateway's page, which then calls the application. */

@@ -52,3 +52,13 @@ export interface PrComment {
 /** In the order in which they are offered. */
 export const mergeMethods = ["squash", "merge", "rebase"] as const;
 export type MergeMethod = (typeof mergeMethods)[number];
+
+/** Names the state's text, "core.pr.state.…", and chooses its look. */
+export function pullRequestStateWord({
+  state,
+  isDraft,
+}: PullRequest): "merged" | "closed" | "draft" | "open" {
+  if (state === "MERGED") return "merged";
+  if (state === "CLOSED") return "closed";
+  return isDraft ? "draft" : "open";
+}

@@ -8,6 +8,7 @@ const relativeFormat = remember((tag: string) => new Intl.RelativeTimeFormat(tag
 const dayFormat = dateFormat({ day: "numeric", month: "short" });
 const dayOfYearFormat = dateFormat({ day: "numeric", month: "short", year: "numeric" });
 const dayMonthFormat = dateFormat({ day: "numeric", month: "long" });
+const weekdayFormat = dateFormat({ weekday: "long", day: "numeric", month: "long" });
 const clockFormat = dateFormat({ hour: "2-digit", minute: "2-digit" });
 const fullFormat = dateFormat({ dateStyle: "medium", timeStyle: "short" });
 const shortFormat = dateFormat({ day: "numeric", month: "short", hour: "2-digit", minute: "2-digit" });
@@ -49,3 +50,7 @@ export const formatShortDateTime = (moment: number): string => shortFormat(bcp47
 export const formatClockTime = (moment: number): string => clockFormat(bcp47Tag()).format(moment);
 
 export const formatDayMonth = (moment: number): string => dayMonthFormat(bcp47Tag()).format(moment);
+
+export const formatShortDay = (moment: number): string => dayFormat(bcp47Tag()).format(moment);
+
+export const formatWeekday = (moment: number): string => weekdayFormat(bcp47Tag()).format(moment);

@@ -48,3 +48,28 @@ export const taskRanks = {
     title: () => translate("panel.stats.rankLinesTitle"),
   },
 } as const;
+
+export const formatCost = (usd: number | null): string => formatMoney(usd, getPreferences());
+export const formatRequests = dayMetrics.requests.format;
+
+export const formatTokensUsed = (input: number, output: number): string =>
+  dayMetrics.tokens.format(input + output);
+
+export const formatRuns = (count: number): string =>
+  translate("panel.stats.runCount", { count, formatted: formatLocaleNumber(count) });
+
+/** "12 requests · 40K tokens" */
+export const formatUsage = (requests: number, input: number, output: number): string =>
+  `${formatRequests(requests)} · ${formatTokensUsed(input, output)}`;
+
+export function timeAgo(then: number, now: number): string {
+  const minutes = Math.round((now - then) / 60_000);
+  if (minutes < 1) return translate("panel.stats.agoJustNow");
+  if (minutes < 60) return translate("panel.stats.agoMinutes", { count: minutes });
+  const hours = Math.round(minutes / 60);
+  if (hours < 24) return translate("panel.stats.agoHours", { count: hours });
+  const days = Math.round(hours / 24);
+  return days < 60
+    ? translate("panel.stats.agoDays", { count: days })
+    : translate("panel.stats.agoMonths", { count: Math.round(days / 30) });
+}

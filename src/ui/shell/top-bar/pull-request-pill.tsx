@@ -1,4 +1,4 @@
-import type { PullRequest } from "../../../shared/projects/pull-requests.ts";
+import { pullRequestStateWord } from "../../../shared/projects/pull-requests.ts";
 import { IconButton } from "../../base/controls/button.tsx";
 import { BranchIcon, ExternalLinkIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
@@ -7,26 +7,25 @@ import { activeThread } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./top-bar.module.css";
 
-function stateOf({ state, isDraft }: PullRequest) {
-  if (state === "MERGED") return "merged";
-  if (state === "CLOSED") return "closed";
-  return isDraft ? "draft" : "open";
-}
-
 /** The pull request that came of the shown task. */
 export function PullRequestPill() {
   const { t } = useLocale();
-  const { conversation } = useWorkbench();
+  const { conversation, layout } = useWorkbench();
   const pr = useWorkbenchState((state) => activeThread(state)?.summary.pr);
   if (!pr) return null;
   const { number, title, url } = pr;
-  const state = stateOf(pr);
+  const state = pullRequestStateWord(pr);
   return (
     <span className={styles.pullRequest}>
-      <span className={joinClasses(styles.pill, styles[state])} title={title}>
+      <button
+        type="button"
+        className={joinClasses(styles.pill, styles[state])}
+        title={t("wb.app.prTopbarTitle", { title })}
+        onClick={() => layout.showPanelTab("git")}
+      >
         <BranchIcon size={12} />
         {`PR #${number} · ${t(`core.pr.state.${state}`)}`}
-      </span>
+      </button>
       <IconButton
         isSmall
         label={t("wb.app.openPrOnGithubLabel", { number })}

@@ -1,4 +1,4 @@
-import { readFile, rm, writeFile } from "node:fs/promises";
+import { readFile, rename, rm, writeFile } from "node:fs/promises";
 import { delimiter, join } from "node:path";
 import { temporaryFolder } from "../../git/testing/temporary-repository.ts";
 
@@ -19,6 +19,11 @@ export interface StandInGh {
 export async function installStandInGh(): Promise<StandInGh> {
   const folder = await temporaryFolder();
   process.env.PATH = `${folder}${delimiter}${process.env.PATH}`;
+  return standInGhAt(folder);
+}
+
+/** For a folder that is on the search path already. The program appears there with its first answers. */
+export function standInGhAt(folder: string): StandInGh {
   const calls = join(folder, "calls");
   return {
     async answer(answers) {
@@ -27,7 +32,9 @@ export async function installStandInGh(): Promise<StandInGh> {
           `${quote(start)}*) printf %s ${quote(output)}; printf %s ${quote(error)} >&2; exit ${error ? 1 : 0};;`,
       );
       const script = [`echo "$*" >> ${quote(calls)}`, 'case "$*" in', ...cases, "esac"].join("\n");
-      await writeFile(join(folder, "gh"), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+      // A call may be under way, and must not read half a script.
+      await writeFile(join(folder, "gh.new"), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+      await rename(join(folder, "gh.new"), join(folder, "gh"));
     },
     async takeCalls() {
       const text = await readFile(calls, "utf8").catch(() => "");
