@@ -14,6 +14,7 @@ async function openDetails(application: Application, project: string, tab: strin
   const { page } = application;
   await application.pickFile(project);
   await page.evaluate(() => window.orvane.addProject());
+  await page.evaluate(() => window.orvane.setPreferences({ commitMessageSuggestion: true }));
   await page.reload();
   await page.getByRole("button", { name: "New task", exact: true }).first().click();
   await page
@@ -210,10 +211,7 @@ test("a task's worktree is applied and removed, and its cost is shown and export
     ...task,
     projectPath: project,
   });
-  await page
-    .getByRole("button", { name: /^=1\+1/ })
-    .first()
-    .click();
+  await page.getByRole("button", { name: "=1+1, please" }).first().click();
   await sees("+two");
   await button("Apply to project").click();
   await details.getByText("1 file applied to main project").waitFor();
@@ -253,5 +251,5 @@ test("a folder becomes a repository, and one that has vanished is named", async 
   await button("Refresh").click({ trial: true });
   await rm(project, { recursive: true });
   await button("Refresh").click();
-  await sees("The project folder can't be found");
+  await sees(`Not found: ${project}`);
 });

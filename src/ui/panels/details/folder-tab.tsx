@@ -1,4 +1,5 @@
-import { type ReactNode, useLayoutEffect } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from "react";
+import type { IpcResult } from "../../../bridge/ipc-result.ts";
 import { Button, type ButtonProps, IconButton } from "../../base/controls/button.tsx";
 import { RefreshIcon } from "../../base/controls/icons.tsx";
 import { Notice } from "../../base/controls/notice.tsx";
@@ -29,13 +30,13 @@ export function FolderTab(props: FolderTabProps) {
   const { t } = useLocale();
   const root = useStore(activity.store, (state) => state.place?.root);
   const notice = useStore(activity.store, (state) => state.notice);
-  const isMissing = useStore(host.state, ({ project }) => project?.missing === true && project.path === root);
   useFocusAfterAction(useStore(activity.store, (state) => state.busy !== undefined));
   if (root === undefined) return <NoFolder host={host} text={t("panel.common.selectProject")} />;
-  if (isMissing) return <NoFolder host={host} text={t("wb.app.projectFolderMissingError", { path: root })} />;
   return (
     <>
-      <div className={styles.tab}>{isGitRepo === false ? <NoRepository {...props} /> : children}</div>
+      <div className={styles.tab}>
+        {isGitRepo === false ? <NoRepository key={root} root={root} {...props} /> : children}
+      </div>
       {notice && (
         <div className={styles.notice}>
           <Notice tone={notice.tone}>{notice.text}</Notice>
@@ -45,10 +46,25 @@ export function FolderTab(props: FolderTabProps) {
   );
 }
 
-function NoRepository({ host, activity, noRepositoryText, initNoticeMs }: FolderTabProps) {
+function NoRepository({
+  host,
+  activity,
+  noRepositoryText,
+  initNoticeMs,
+  root,
+}: FolderTabProps & { readonly root: string }) {
   const { t } = useLocale();
+  // A folder that has vanished is no repository either, but creating one there is no help.
+  const [listing, setListing] = useState<IpcResult>();
+  useEffect(() => {
+    const check = () => void host.orvane.listDir(root, "").then(setListing);
+    check();
+    return host.onFilesChanged(check);
+  }, [host, root]);
+  if (!listing) return null;
+  if (!listing.ok) return <Notice tone="error">{listing.error}</Notice>;
   const init = () =>
-    activity.run("init", async ({ root }) => {
+    activity.run("init", async () => {
       requireOk(await host.orvane.gitInit(root));
       return { text: t("panel.common.gitRepoInitialized"), noticeMs: initNoticeMs };
     });
@@ -71,11 +87,12 @@ function NoRepository({ host, activity, noRepositoryText, initNoticeMs }: Folder
 
 /** A button loses the focus while it is disabled. Afterwards it gets it back, or what took its place does. */
 export function useFocusAfterAction(isBusy: boolean): void {
+  // Read while rendering: the button is not disabled yet.
+  const giveBack = useMemo(() => (isBusy ? rememberFocus() : undefined), [isBusy]);
   useLayoutEffect(() => {
-    if (!isBusy) return;
-    const giveBack = rememberFocus();
+    if (!giveBack) return;
     return () => queueMicrotask(() => document.activeElement === document.body && giveBack());
-  }, [isBusy]);
+  }, [giveBack]);
 }
 
 interface ActionButtonProps extends ButtonProps {

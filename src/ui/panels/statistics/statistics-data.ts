@@ -47,11 +47,13 @@ export function useStatisticsData(state: ReadonlyStore<HostState>): StatisticsDa
     const projects = settings?.projects ?? [];
     const listed = new Set(projects.map(({ path }) => path));
     const all = current.filter((summary) => listed.has(summary.projectPath));
-    const projectPath = thread && !thread.summary.noFolder ? thread.summary.projectPath : selectedProject;
+
     const isInSession = (summary: ThreadSummary) =>
       session !== undefined && (raceGroup ? summary.raceGroup : summary.id) === session;
+    const inSession = current.filter(isInSession);
+    const projectPath = inSession.find(({ noFolder }) => !noFolder)?.projectPath ?? selectedProject;
     const threads = {
-      session: current.filter(isInSession),
+      session: inSession,
       project: all.filter((summary) => summary.projectPath === projectPath),
       all,
     };
