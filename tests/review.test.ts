@@ -2,6 +2,7 @@ import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { expect } from "vitest";
 import { standInGhAt } from "../src/main/workspace/pull-requests/testing/stand-in-gh.ts";
+import { findBarriers } from "./support/accessibility.ts";
 import type { Application } from "./support/application.ts";
 import { startTask, test } from "./support/connected-test.ts";
 import { createProject, createRemote, git } from "./support/create-project.ts";
@@ -55,6 +56,7 @@ test("changes are settled by hunk, by file and all at once, and only as they wer
   gateway.answer({ text: JSON.stringify({ findings: [finding] }) });
   await button(/^AI Review/).click();
   await sees("It was a number.");
+  expect(await findBarriers(page)).toEqual([]);
   await button("Dismiss").click();
   await sees("Review findings (0)");
 
@@ -164,6 +166,8 @@ test("a branch is committed, published, force-pushed, and merged as a pull reque
   await answerWith(7, "OPEN");
   await button("Create PR").click();
   await button("Show review comments").click();
+  await sees("Why not three?");
+  expect(await findBarriers(page)).toEqual([]);
   gateway.answer({ text: "Three is too many." });
   await button("Fix this comment with agent").click();
   await page.getByText("Three is too many.").waitFor();
@@ -199,7 +203,7 @@ test("a task's worktree is applied and removed, and its cost is shown and export
   await createProject(project, { "a.txt": "one\n" });
   const { page, details, button, sees } = await openDetails(application, project, "Review");
   const input = "*** Begin Patch\n*** Update File: a.txt\n@@\n-one\n+two\n*** End Patch";
-  const usage = { inputTokens: 100_000, outputTokens: 2_000 };
+  const usage = { inputTokens: 100_000, outputTokens: 2_000, cachedTokens: 0 };
   gateway.answer({ toolCalls: [{ name: "apply_patch", input: { input } }], usage }, { text: "Done.", usage });
   const task = {
     prompt: "=1+1, please",
@@ -226,6 +230,7 @@ test("a task's worktree is applied and removed, and its cost is shown and export
   await dialog.getByText("$1.10 / $5.00").waitFor();
   await dialog.getByRole("tab", { name: "All projects" }).click();
   await dialog.getByRole("columnheader", { name: "Gateway billed" }).waitFor();
+  expect(await findBarriers(page)).toEqual([]);
   await page.keyboard.press("ArrowLeft");
   await dialog.getByRole("radio", { name: "7 days" }).check();
   await dialog.getByRole("img", { name: "Total over last 14 days: $1.10" }).waitFor();

@@ -7,13 +7,20 @@ const verbs = "fix login page slow query flaky test update readme rename module 
   " ",
 );
 
+const models = ["claude-opus-5", "claude-haiku-5-5", "gpt-6-luna"];
+
 export interface SeededTasks {
   readonly tasks: number;
   readonly projects: number;
+  /** How many runs each task remembers one by one. */
+  readonly runs?: number;
 }
 
 /** Fills the data folder as if somebody had worked for a year, and starts the application with it. */
-export async function seedTasks(application: Application, { tasks, projects }: SeededTasks): Promise<void> {
+export async function seedTasks(
+  application: Application,
+  { tasks, projects, runs = 0 }: SeededTasks,
+): Promise<void> {
   await application.kill();
   const { dataFolder } = application;
   const folders = Array.from({ length: projects }, (_, index) =>
@@ -31,25 +38,36 @@ export async function seedTasks(application: Application, { tasks, projects }: S
   const now = Date.now();
   await Promise.all(
     Array.from({ length: tasks }, (_, index) => {
-      const thread = seededThread(index, now - index * 37 * minuteMs, folders[index % folders.length] ?? "");
+      const thread = seededThread(
+        index,
+        now - index * 37 * minuteMs,
+        folders[index % folders.length] ?? "",
+        runs,
+      );
       return writeFile(join(threads, `${thread.summary.id}.json`), JSON.stringify(thread));
     }),
   );
   await application.restart();
 }
 
-function seededThread(index: number, updatedAt: number, projectPath: string) {
+function seededThread(index: number, updatedAt: number, projectPath: string, runs: number) {
   const words = [0, 1, 2].map((step) => verbs[(index * 7 + step * 5) % verbs.length]);
   const title = `Task ${index} to ${words.join(" ")}`;
+  const run = { ms: minuteMs, cost: 0.1, input: 9_000, output: 900, cache: 0, requests: 1, lines: 12 };
+  const log = Array.from({ length: runs }, (_, number) => ({
+    ...run,
+    at: updatedAt - (runs - number) * 90 * minuteMs,
+    model: models[(index + number) % models.length],
+  }));
+  const times = Math.max(runs, 1);
+  const tokens = { inputTokens: run.input * times, outputTokens: run.output * times, cacheReadTokens: 0 };
   const stats = {
     createdAt: updatedAt - minuteMs,
-    workMs: minuteMs,
-    runs: 1,
-    costUsd: 0.1,
-    inputTokens: 9_000,
-    outputTokens: 900,
-    cacheReadTokens: 0,
-    log: [],
+    workMs: run.ms * times,
+    runs: times,
+    costUsd: run.cost * times,
+    ...tokens,
+    log,
   };
   return {
     summary: {
@@ -68,7 +86,7 @@ function seededThread(index: number, updatedAt: number, projectPath: string) {
       { kind: "user", id: `u${turn}`, text: `Task ${index}, step ${turn}`, at: updatedAt },
       { kind: "assistant", id: `a${turn}`, text: answer(turn), streaming: false, at: updatedAt },
     ]).flat(),
-    usage: { inputTokens: 9_000, outputTokens: 900, cacheReadTokens: 0, estimatedCost: 0.1 },
+    usage: { ...tokens, estimatedCost: stats.costUsd },
     plan: [],
     running: false,
   };

@@ -4,7 +4,7 @@ import { Button } from "../../base/controls/button.tsx";
 import { AlertIcon, CheckIcon } from "../../base/controls/icons.tsx";
 import { Pill } from "../../base/controls/marks.tsx";
 import { Notice } from "../../base/controls/notice.tsx";
-import { rememberFocus } from "../../base/controls/return-focus.ts";
+
 import { useLocale } from "../../base/state/locale.tsx";
 import { usePreferences } from "../../base/state/preferences.ts";
 import details from "../details/details.module.css";
@@ -26,10 +26,7 @@ export function Findings({ host, result, onDismiss }: FindingsProps) {
   const preferences = usePreferences();
   const { findings, modelId, costUsd, diffTruncated } = result;
   const heading = t("panel.review.findingsHeading", { count: findings.length });
-  const dismiss = (findingId: string) => {
-    requestAnimationFrame(rememberFocus());
-    onDismiss(findingId);
-  };
+
   return (
     <>
       {diffTruncated && <Notice tone="warning">{t("panel.fixes.review.diffTruncated")}</Notice>}
@@ -66,7 +63,7 @@ export function Findings({ host, result, onDismiss }: FindingsProps) {
               <Button isSmall onClick={() => host.askToFix(reviewFindingFixPrompt(finding), finding.file)}>
                 {t("panel.review.askAgentToFix")}
               </Button>
-              <Button isSmall look="quiet" onClick={() => dismiss(finding.id)}>
+              <Button isSmall look="quiet" onClick={() => onDismiss(finding.id)}>
                 {t("panel.review.dismiss")}
               </Button>
             </div>
