@@ -529,7 +529,16 @@ export const operationGroups = {
       ),
       result(),
     ),
-    reviewAll: call("review:all", takesRecord({ root: anyText, action: reviewAction }), result()),
+    reviewAll: call(
+      "review:all",
+      takesRecord({
+        root: anyText,
+        action: reviewAction,
+        /** The files that were listed: further new ones are left alone. */
+        shownPaths: optional(textList),
+      }),
+      result(),
+    ),
   },
 
   suggestions: {

@@ -38,5 +38,5 @@ test("of a folder that is no project, windows learn nothing", async () => {
   );
   const { getChanges, getReview, reviewAll } = reviewHandlers(knownFolders, async () => {});
   expect([await getChanges(root), await getReview(1, root)]).toEqual([noChanges, noReview]);
-  await expect(reviewAll({ root, action: "reject" })).rejects.toThrow("not a project");
+  await expect(reviewAll({ root, action: "reject", shownPaths: [] })).rejects.toThrow("not a project");
 });

@@ -51,8 +51,8 @@ export function reviewHandlers(
       return {};
     },
 
-    async reviewAll({ root, action }) {
-      await stageOrRevertAll(await requireKnownRoot(root), { action, trash });
+    async reviewAll({ root, action, shownPaths }) {
+      await stageOrRevertAll(await requireKnownRoot(root), { action, trash }, shownPaths);
       return {};
     },
   };

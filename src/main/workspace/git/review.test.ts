@@ -217,6 +217,17 @@ test("a project inside a larger repository is reviewed on its own", async () => 
   expect(await plainGit(top, "status", "--short")).toBe("M  app/a.txt\nA  app/c.txt\n M other.txt\n");
 });
 
+test.each([
+  ["accept", "M  a.txt\nD  gone.txt\nA  shown.txt\n?? unlisted.txt\n"],
+  ["reject", "?? unlisted.txt\n"],
+] as const)("to %s everything leaves a new file alone that wasn't listed", async (action, status) => {
+  const folder = await temporaryRepository({ "a.txt": "1\n", "gone.txt": "1\n" });
+  await writeFiles(folder, { "a.txt": "2\n", "shown.txt": "2\n", "unlisted.txt": "2\n" });
+  await rm(join(folder, "gone.txt"));
+  await stageOrRevertAll(folder, { action, trash }, ["a.txt", "gone.txt", "shown.txt"]);
+  expect(await plainGit(folder, "status", "--short", "--no-renames")).toBe(status);
+});
+
 test("everything is rejected, also under a name that is no text", async () => {
   const folder = await temporaryRepository();
   const path = Buffer.concat([Buffer.from(`${folder}/`), Buffer.from([0xe9])]);

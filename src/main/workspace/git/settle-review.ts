@@ -40,14 +40,24 @@ export async function stageOrRevertHunk(folder: string, verdict: HunkVerdict): P
   else await revert(folder, path, trash);
 }
 
-/** Stages or takes back everything in the folder. */
-export async function stageOrRevertAll(folder: string, { action, trash }: Verdict): Promise<void> {
+/** Stages or takes back everything in the folder. Given the paths that a review listed, other new files stay. */
+export async function stageOrRevertAll(
+  folder: string,
+  { action, trash }: Verdict,
+  shownPaths?: readonly string[],
+): Promise<void> {
+  const untracked = await listUntracked(folder);
+  const listed = new Set(shownPaths ?? untracked);
   if (action === "accept") {
-    await runGitChecked(folder, ["add", "--all", "--", "."]);
+    const paths = untracked.every((path) => listed.has(path)) ? ["."] : [...listed];
+    const add = ["add", "--all", "--pathspec-from-file=-", "--pathspec-file-nul"];
+    // Without any path git would add everything.
+    if (paths.length > 0)
+      await runGitChecked(folder, [...literally, ...add], { input: toInput(paths.map(toName)) });
     return;
   }
   // Another repository in the folder isn't part of any review.
-  const shown = new Set((await listUntracked(folder)).filter((path) => !path.endsWith("/")));
+  const shown = new Set(untracked.filter((path) => listed.has(path) && !path.endsWith("/")));
   await revert(folder, ".", trash);
   // The ignore files go back first: a file that only their change had brought to light is not new, and stays.
   for (const isWanted of [(path: string) => basename(path) === ".gitignore", () => true]) {

@@ -77,7 +77,9 @@ export class Review {
     await this.activity.run(actionKey(action), async ({ root }) => {
       this.askRevertAll(false);
       requireUnchanged(shown, (await this.orvane.getReview(root)).files);
-      requireOk(await this.orvane.reviewAll({ root, action }));
+      // A review lists only so many new files. The others come up once these are settled.
+      const shownPaths = shown?.map(({ path }) => path);
+      requireOk(await this.orvane.reviewAll({ root, action, shownPaths }));
       const text = translate(action === "accept" ? "panel.review.allAccepted" : "panel.review.allReverted");
       return { text, noticeMs: reviewNoticeMs };
     });
