@@ -12,7 +12,7 @@ import { pullRequestHandlers } from "./pull-requests.ts";
 import type { Confirm } from "./support/confirm.ts";
 import { createKnownFolders } from "./support/known-folders.ts";
 
-const gh = await installStandInGh();
+const gh = installStandInGh(await temporaryFolder());
 const confirm = vi.fn<Confirm>();
 let root: string;
 const knownFolders = createKnownFolders(

@@ -67,6 +67,7 @@ function seededThread(index: number, updatedAt: number, projectPath: string, run
     runs: times,
     costUsd: run.cost * times,
     ...tokens,
+    ...(runs > 0 && { requests: runs, lines: run.lines * runs }),
     log,
   };
   return {

@@ -8,7 +8,7 @@ import { pullRequestComments } from "./pull-request-comments.ts";
 import { pullRequestStatus } from "./pull-request-status.ts";
 import { installStandInGh } from "./testing/stand-in-gh.ts";
 
-const gh = await installStandInGh();
+const gh = installStandInGh(await temporaryFolder());
 const url = "https://github.com/ada/engine/pull/7";
 const viewed = JSON.stringify({ number: 7, url, title: " Notes ", state: "OPEN", isDraft: true });
 const signedIn = { "--version": {}, "auth status": {} };

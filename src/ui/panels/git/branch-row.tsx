@@ -5,6 +5,7 @@ import { Dropdown } from "../../base/controls/dropdown.tsx";
 import { BranchIcon, PlusIcon } from "../../base/controls/icons.tsx";
 import { useReturnFocus } from "../../base/controls/return-focus.ts";
 import { TextField } from "../../base/controls/text-field.tsx";
+import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
 import details from "../details/details.module.css";
@@ -22,7 +23,7 @@ export function BranchRow({ repository, status }: RepositoryProps) {
   const names = branch && !branches.includes(branch) ? [branch, ...branches] : branches;
   return (
     <>
-      <div className={details.row}>
+      <div className={joinClasses(details.row, styles.choiceRow)}>
         <div className={styles.choice}>
           {names.length > 0 ? (
             <Dropdown

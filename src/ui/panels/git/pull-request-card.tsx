@@ -78,7 +78,7 @@ function MergeRow({ repository, pr }: CardProps) {
   const { t } = useLocale();
   const [method, setMethod] = useState<MergeMethod>("squash");
   return (
-    <div className={details.row}>
+    <div className={joinClasses(details.row, styles.choiceRow)}>
       <div className={styles.choice}>
         <Dropdown
           look="field"

@@ -222,7 +222,7 @@ function ProjectRow({
           />
         ) : (
           <Icon size={15} />
-        )}
+        )}{" "}
         <span dir="auto">{name}</span>
       </span>
     </SidebarRow>

@@ -1,6 +1,5 @@
 import { readFile, rename, rm, writeFile } from "node:fs/promises";
 import { delimiter, join } from "node:path";
-import { temporaryFolder } from "../../git/testing/temporary-repository.ts";
 
 /* Support for tests: a small `gh` that stands first on the search path and answers as it is told. */
 
@@ -16,8 +15,7 @@ export interface StandInGh {
   takeCalls(): Promise<readonly string[]>;
 }
 
-export async function installStandInGh(): Promise<StandInGh> {
-  const folder = await temporaryFolder();
+export function installStandInGh(folder: string): StandInGh {
   process.env.PATH = `${folder}${delimiter}${process.env.PATH}`;
   return standInGhAt(folder);
 }
