@@ -3,7 +3,7 @@ import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
-import { describeModel, madeUpModel } from "../src/main/core/dictation/testing/made-up-model.ts";
+import { describeModel, madeUpModel } from "../src/main/core/dictation/testing/synthetic-model.ts";
 import { openFileServer } from "../src/main/core/testing/file-server.ts";
 import { findBarriers } from "./support/accessibility.ts";
 import type { Application } from "./support/application.ts";

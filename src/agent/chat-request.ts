@@ -1,4 +1,4 @@
-import { takingPauses } from "../shared/node/pause.ts";
+import { createYielder } from "../shared/node/pause.ts";
 import type { AgentSetup } from "./agent.ts";
 import {
   blocksOf,
@@ -29,7 +29,7 @@ export function chatRequestWriter(
   const written = new WeakMap<HistoryMessage, string>();
   return async (messages: readonly HistoryMessage[]): Promise<string> => {
     const parts = agent.systemPrompt ? [writeJson({ role: "system", content: agent.systemPrompt })] : [];
-    const pause = takingPauses();
+    const pause = createYielder();
     for (const message of messages) {
       let part = written.get(message);
       if (part === undefined) {

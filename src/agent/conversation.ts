@@ -1,5 +1,5 @@
-import { takingPauses } from "../shared/node/pause.ts";
-import { type HistoryBlock, type HistoryMessage, interruptedCall, mendToolCalls } from "./history.ts";
+import { createYielder } from "../shared/node/pause.ts";
+import { type HistoryBlock, type HistoryMessage, interruptedCall, repairToolCalls } from "./history.ts";
 import type { LogEntry } from "./history-log.ts";
 
 const charactersPerToken = 3.8;
@@ -9,11 +9,11 @@ const tokensPerImage = 1_500;
 export class Conversation {
   private current: HistoryMessage[] = [];
   private size = 0;
-  private readonly keep: (...changes: LogEntry[]) => Promise<void>;
+  private readonly persist: (...changes: LogEntry[]) => Promise<void>;
 
-  /** Every change is given to `keep`, whose promise settles when it is safe. */
-  constructor(keep: (...changes: LogEntry[]) => Promise<void> = async () => {}) {
-    this.keep = keep;
+  /** Every change is given to `persist`, whose promise settles when it is safe. */
+  constructor(persist: (...changes: LogEntry[]) => Promise<void> = async () => {}) {
+    this.persist = persist;
   }
 
   get messages(): readonly HistoryMessage[] {
@@ -28,12 +28,12 @@ export class Conversation {
   append(...messages: readonly HistoryMessage[]): Promise<void> {
     this.current.push(...messages);
     for (const message of messages) this.size += estimateTokens(message.content);
-    return this.keep(...messages.map((message) => ({ kind: "message", message }) as const));
+    return this.persist(...messages.map((message) => ({ kind: "message", message }) as const));
   }
 
   /** Takes in an earlier conversation, in portions that hold nothing else up. */
   async appendAll(messages: readonly HistoryMessage[]): Promise<void> {
-    const pause = takingPauses();
+    const pause = createYielder();
     for (let start = 0; start < messages.length; start += 50) {
       await pause();
       await this.append(...messages.slice(start, start + 50));
@@ -41,19 +41,19 @@ export class Conversation {
   }
 
   replace(messages: readonly HistoryMessage[]): Promise<void> {
-    this.current = [...mendToolCalls(messages, interruptedCall())];
-    this.noteSize(0, 0);
-    return this.keep({ kind: "compacted", messages: this.current });
+    this.current = [...repairToolCalls(messages, interruptedCall())];
+    this.recordSize(0, 0);
+    return this.persist({ kind: "compacted", messages: this.current });
   }
 
   /** Calls that were cut off get a result: without one the gateway refuses the next request. */
   closeToolCalls(reason: string): Promise<void> {
-    const mended = mendToolCalls(this.current, interruptedCall(reason));
+    const mended = repairToolCalls(this.current, interruptedCall(reason));
     return this.append(...mended.slice(this.current.length));
   }
 
   /** The gateway has counted a request that ended with the given number of messages. */
-  noteSize(tokens: number, messageCount: number): void {
+  recordSize(tokens: number, messageCount: number): void {
     const later = this.current.slice(messageCount);
     this.size = later.reduce((sum, message) => sum + estimateTokens(message.content), tokens);
   }

@@ -2,7 +2,7 @@ import { constants } from "node:fs";
 import { mkdir, open, readFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { errorCode } from "../shared/errors.ts";
-import { takingPauses } from "../shared/node/pause.ts";
+import { createYielder } from "../shared/node/pause.ts";
 import type { HistoryMessage } from "./history.ts";
 
 /** A line of a session's file. The kind stands first, so that a line can be passed over unread. */
@@ -92,7 +92,7 @@ function startsWith(line: Buffer, kind: LogEntry["kind"]): boolean {
 
 async function parseMessages(lines: readonly Buffer[]): Promise<HistoryMessage[]> {
   const messages: HistoryMessage[] = [];
-  const pause = takingPauses();
+  const pause = createYielder();
   for (const line of lines) {
     const entry = JSON.parse(line.toString()) as Exclude<LogEntry, { kind: "run" }>;
     if (entry.kind === "message") messages.push(entry.message);

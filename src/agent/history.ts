@@ -51,7 +51,7 @@ function imageBlock(address: string): ImageBlock {
  * A provider refuses a conversation in which a tool call has no result right after it, or a result has
  * no call. Calls that were cut off get the given text as their result, results without a call are dropped.
  */
-export function mendToolCalls(
+export function repairToolCalls(
   messages: readonly HistoryMessage[],
   interrupted: string,
 ): readonly HistoryMessage[] {

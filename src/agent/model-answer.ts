@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { brokenOff, ModelRequestError, saysTooLong } from "./model-request-error.ts";
+import { interruptedAnswerText, isContextOverflow, ModelRequestError } from "./model-request-error.ts";
 
 export interface RequestedCall {
   name: string;
@@ -57,7 +57,7 @@ export class ModelAnswer {
     const chunk = chunkSchema.safeParse(parseJson(data)).data;
     if (!chunk) throw new ModelRequestError(`Not an answer of a model: ${data}`);
     if (chunk.error || chunk.object === "error" || eventName === "error")
-      throw new ModelRequestError(data, saysTooLong(data));
+      throw new ModelRequestError(data, isContextOverflow(data));
     this.modelId ??= chunk.model ?? undefined;
     if (chunk.usage) this.usage = tokenCounts(chunk.usage);
     const choice = chunk.choices?.[0];
@@ -71,7 +71,7 @@ export class ModelAnswer {
 
   /** To be called when the stream has ended. */
   requireComplete(): void {
-    if (!this.isClosed && !this.finishReason) throw new ModelRequestError(brokenOff);
+    if (!this.isClosed && !this.finishReason) throw new ModelRequestError(interruptedAnswerText);
   }
 
   private readDelta(delta: Delta): void {

@@ -23,7 +23,7 @@ const overflowWordings = [
   /maximum (?:prompt|input) length|exceeded model token limit|reduce the length of the messages/i,
 ];
 
-export const saysTooLong = (text: string) =>
+export const isContextOverflow = (text: string) =>
   !/rate[ _-]?limit|per min/i.test(text) && overflowWordings.some((wording) => wording.test(text));
 
 /** Platforms report a lost connection as a TypeError whose cause says more. */
@@ -32,8 +32,8 @@ export function describeNetworkFailure(error: unknown): string {
   const cause = error.cause instanceof Error ? error.cause : undefined;
   const reason = cause?.message || errorCode(cause);
   if (!(error instanceof TypeError) || !reason) return error.message;
-  return `${error.message === "terminated" ? brokenOff : error.message} (${reason})`;
+  return `${error.message === "terminated" ? interruptedAnswerText : error.message} (${reason})`;
 }
 
-export const brokenOff =
+export const interruptedAnswerText =
   "Network error: the connection to the gateway broke off before the answer was complete.";

@@ -56,7 +56,7 @@ export function modelRequests(
       const blocks: HistoryBlock[] = [...events.texts, ...calls.map(toolUse)];
       if (blocks.length > 0) await conversation.append({ role: "assistant", content: blocks });
       const outputTokens = conversation.estimatedSize - estimatedSize;
-      if (answer?.usage) conversation.noteSize(answer.usage.inputTokens, messageCount);
+      if (answer?.usage) conversation.recordSize(answer.usage.inputTokens, messageCount);
       // An answer that nobody counted was not free.
       const estimate = { inputTokens: estimatedSize, outputTokens, cacheReadTokens: 0 };
       if (answer || blocks.length > 0) reportUsage(answer?.usage ?? estimate, answer?.modelId);

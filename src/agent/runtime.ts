@@ -3,7 +3,7 @@ import { Emitter } from "../shared/emitter.ts";
 import type { AgentSetup, RequestToolApproval } from "./agent.ts";
 import { Conversation } from "./conversation.ts";
 import type { RuntimeEvent } from "./events.ts";
-import { type HistoryMessage, interruptedCall, mendToolCalls, userMessage } from "./history.ts";
+import { type HistoryMessage, interruptedCall, repairToolCalls, userMessage } from "./history.ts";
 import { HistoryLog } from "./history-log.ts";
 import { Session } from "./session.ts";
 import { newSessionId, ownerOf, SessionFiles } from "./session-files.ts";
@@ -105,7 +105,7 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
     });
     sessions.set(id, session);
     try {
-      await conversation.appendAll(mendToolCalls(messages, interruptedCall()));
+      await conversation.appendAll(repairToolCalls(messages, interruptedCall()));
     } catch (error) {
       sessions.delete(id);
       throw error;
@@ -148,7 +148,7 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
 
     async readLiveMessages(sessionId) {
       const messages = sessions.get(sessionId)?.messages ?? (await files.read(sessionId))?.messages;
-      return messages && mendToolCalls(messages, interruptedCall());
+      return messages && repairToolCalls(messages, interruptedCall());
     },
 
     async restore({ sessionId: source, runCount, ...agent }) {

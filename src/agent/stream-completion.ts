@@ -1,7 +1,7 @@
 import { createParser } from "eventsource-parser";
 import type { ModelConnection } from "./agent.ts";
 import { type AnswerListener, ModelAnswer } from "./model-answer.ts";
-import { describeNetworkFailure, ModelRequestError, saysTooLong } from "./model-request-error.ts";
+import { describeNetworkFailure, isContextOverflow, ModelRequestError } from "./model-request-error.ts";
 import { untilAborted } from "./until-aborted.ts";
 
 /**
@@ -47,7 +47,7 @@ async function refusal(response: Response, signal: AbortSignal): Promise<ModelRe
     response.text().catch(() => ""),
   );
   const { status, statusText } = response;
-  const isTooLong = status === 413 || (status === 400 && saysTooLong(text));
+  const isTooLong = status === 413 || (status === 400 && isContextOverflow(text));
   const said = text.trim();
   // A server in between answers with a page of its own, which tells no more than the status.
   const isPage = said.startsWith("<");

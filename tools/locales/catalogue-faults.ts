@@ -1,4 +1,4 @@
-import { remember } from "../../src/shared/remember.ts";
+import { memoize } from "../../src/shared/memoize.ts";
 import { baseKeyOf, type Catalogue } from "../../src/shared/texts/catalogue.ts";
 import { type MessagePart, parseMessage } from "../../src/shared/texts/format-message.ts";
 import type { LocaleCode } from "../../src/shared/texts/locales.ts";
@@ -127,7 +127,7 @@ function choiceFaults(parts: readonly MessagePart[], locale: LocaleCode): readon
 }
 
 /** The forms that counts up to a few hundred take; some languages have one more for whole millions. */
-const pluralBranches = remember((locale: LocaleCode): readonly string[] => {
+const pluralBranches = memoize((locale: LocaleCode): readonly string[] => {
   const rules = new Intl.PluralRules(locale);
   const counts = [...Array(200).keys()].map((count) => rules.select(count));
   return [...new Set([...counts, "other"])];

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { countOf, describeRanges } from "./describe-changes.ts";
 import { type EditOptions, editFiles } from "./file-edits.ts";
 import { type PlacedHunk, placeHunks } from "./patch/place-hunks.ts";
-import { applyHunks, type ChangedText, splitLines, usualEnding } from "./patch/text-lines.ts";
+import { applyHunks, type ChangedText, dominantLineEnding, splitLines } from "./patch/text-lines.ts";
 
 export const editorInput = z.object({
   path: z.string().min(1).describe("The file, relative to the working folder or absolute."),
@@ -53,7 +53,7 @@ export function editorExecutor(input: EditorInput, cwd: string, options: EditOpt
 }
 
 function replaceText(text: string, oldText: string, newText: string, all: boolean): ChangedText {
-  const ending = usualEnding(splitLines(text));
+  const ending = dominantLineEnding(splitLines(text));
   const inFile = (part: string) => part.replace(/\r?\n/g, ending);
   const sought = text.includes(oldText) ? oldText : inFile(oldText);
   const parts = text.split(sought);

@@ -1,5 +1,5 @@
 import { Parser } from "htmlparser2";
-import { takingPauses } from "../../shared/node/pause.ts";
+import { createYielder } from "../../shared/node/pause.ts";
 
 const pieceSize = 32 * 1024;
 /** No real page is nested deeper. Each further element would cost more time than the one before. */
@@ -29,7 +29,7 @@ export async function htmlToText(html: string, address: string): Promise<string>
     onclosetag: () => open.pop()?.(),
     ontext: (text) => writer.text(text),
   });
-  const pause = takingPauses();
+  const pause = createYielder();
   for (let start = 0; start < html.length && open.length < maxDepth; start += pieceSize) {
     await pause();
     parser.write(html.slice(start, start + pieceSize));

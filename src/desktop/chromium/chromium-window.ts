@@ -174,7 +174,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
 
   setTitle(title: string): void {
     this.title = title;
-    this.surface?.page.tell(new PreparedMessage({ kind: "title", title }));
+    this.surface?.page.post(new PreparedMessage({ kind: "title", title }));
   }
 
   setBackground(colour: string): void {
@@ -202,7 +202,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
 
   /** A message for the page's own subscribers; before it has any, nobody would hear it. */
   push(message: PreparedMessage | ReplacingPush): void {
-    if (this.isListening) this.surface?.page.tell(message);
+    if (this.isListening) this.surface?.page.post(message);
   }
 
   get isBehind(): boolean {
@@ -231,7 +231,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
 
   /** After a change of the menu. */
   refreshMenu(): void {
-    this.surface?.page.tell(this.owner.menu());
+    this.surface?.page.post(this.owner.menu());
   }
 
   firstMessages(): readonly PreparedMessage[] {

@@ -139,7 +139,7 @@ export class PageConnection {
     return this.stream.isBehind;
   }
 
-  tell(message: PreparedMessage | ReplacingPush): void {
+  post(message: PreparedMessage | ReplacingPush): void {
     this.stream.add(message);
   }
 
@@ -225,7 +225,7 @@ export class PageConnection {
       this.stream.close();
     });
     session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
-      if (name === this.binding) this.hear(payload, executionContextId);
+      if (name === this.binding) this.handleMessage(payload, executionContextId);
     });
     // Objects that a page writes to its console would otherwise be kept for a reader who never comes.
     session.on("Runtime.consoleAPICalled", ({ args }) => {
@@ -281,7 +281,7 @@ export class PageConnection {
     this.session.post("Page.navigate", { url: this.home });
   }
 
-  private hear(payload: string, executionContextId: number): void {
+  private handleMessage(payload: string, executionContextId: number): void {
     const context = this.contexts.get(executionContextId);
     const message = readPageMessage(payload);
     if (!context || !message) return;
@@ -291,10 +291,10 @@ export class PageConnection {
     if (message.kind === "request") this.answer(message, sender, context.uniqueId);
     else if (message.kind === "message") {
       this.options.receive(message.channel, readArguments(message.args), sender);
-    } else if (isMainFrame) this.hearOwnScript(message, context.uniqueId);
+    } else if (isMainFrame) this.handleOwnScriptMessage(message, context.uniqueId);
   }
 
-  private hearOwnScript(message: FromPage, contextId: string): void {
+  private handleOwnScriptMessage(message: FromPage, contextId: string): void {
     const { listener } = this;
     if (message.kind === "listening") listener.onEvent("listening");
     else if (message.kind === "focus") listener.onFocus(message.hasFocus);

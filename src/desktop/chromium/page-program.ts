@@ -216,7 +216,7 @@ function runInPage(
       waiting.set(id, { resolve, reject });
     });
 
-  const hear = (value: unknown) => {
+  const handleMessage = (value: unknown) => {
     for (const { listener } of [...subscriptions]) {
       try {
         listener(value);
@@ -238,12 +238,12 @@ function runInPage(
       menuKeys = message.keys;
       menuBar?.show(message.menus, message.editing);
     } else if (message.kind === "push") {
-      hear(unpack(message.value));
+      handleMessage(unpack(message.value));
     } else if (message.kind === "changed-push") {
       const value = change(known.get(message.key), unpack(message.change) as ValueChange);
       known.set(message.key, value);
       if (message.forget !== undefined) known.delete(message.forget);
-      hear(value);
+      handleMessage(value);
     } else {
       const call = waiting.get(message.id);
       waiting.delete(message.id);

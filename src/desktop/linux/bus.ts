@@ -92,9 +92,9 @@ export class Bus {
       .join(",");
     const entry = { signal, listener };
     this.listeners.add(entry);
-    this.tellDaemon("AddMatch", rule);
+    this.postToDaemon("AddMatch", rule);
     return () => {
-      if (this.listeners.delete(entry)) this.tellDaemon("RemoveMatch", rule);
+      if (this.listeners.delete(entry)) this.postToDaemon("RemoveMatch", rule);
     };
   }
 
@@ -169,7 +169,7 @@ export class Bus {
     return this.call<Answer>({ destination: daemon.interface, ...daemon, member, ...call });
   }
 
-  private tellDaemon(member: string, text: string): void {
+  private postToDaemon(member: string, text: string): void {
     if (this.isClosed) return;
     this.send({ destination: daemon.interface, ...daemon, member, type: 1, flags: 1, ...body("s", [text]) });
   }

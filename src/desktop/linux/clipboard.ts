@@ -35,7 +35,7 @@ export function openClipboard(display: X11Display | undefined): Desktop["clipboa
   if (display === undefined) return { readText: refuse, writeText: refuse, lendText: refuse };
   const { client, root } = display;
   const window = client.AllocID();
-  display.tell(() =>
+  display.post(() =>
     client.CreateWindow(window, root, 0, 0, 1, 1, 0, 0, 0, 0, { eventMask: propertyChange }),
   );
   const clipboard = display.atom("CLIPBOARD");
@@ -47,7 +47,7 @@ export function openClipboard(display: X11Display | undefined): Desktop["clipboa
   const enqueue = createQueue();
 
   display.onEvent("SelectionRequest", (request) => {
-    if (request.owner === window && request.selection === clipboard) display.tell(() => answer(request));
+    if (request.owner === window && request.selection === clipboard) display.post(() => answer(request));
   });
 
   const answer = ({ requestor, selection, target, property: wanted, time }: SelectionRequest) => {
@@ -99,7 +99,7 @@ export function openClipboard(display: X11Display | undefined): Desktop["clipboa
   /** Returns undefined when the owner doesn't have that form. */
   const convert = async (target: number): Promise<Property | undefined> => {
     const answered = next("SelectionNotify", ({ requestor }) => requestor === window);
-    display.tell(() => client.ConvertSelection(window, clipboard, target, property, 0));
+    display.post(() => client.ConvertSelection(window, clipboard, target, property, 0));
     if ((await answered).property === 0) return undefined;
     const isNewPiece = (event: { atom: number; state: number }) =>
       event.atom === property && event.state === 0;
@@ -138,7 +138,7 @@ export function openClipboard(display: X11Display | undefined): Desktop["clipboa
   };
   const offer = async (content: Content) => {
     own = content;
-    display.tell(() => client.SetSelectionOwner(content.size > 0 ? window : 0, clipboard, 0));
+    display.post(() => client.SetSelectionOwner(content.size > 0 ? window : 0, clipboard, 0));
     await readOwner();
   };
   const asContent = (text: string): Content => {

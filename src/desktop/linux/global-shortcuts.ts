@@ -90,7 +90,7 @@ class GrabbedKeys implements GlobalShortcuts {
 
   private release({ keycode, modifiers }: KeyPress): void {
     const { client, root } = this.display;
-    this.display.tell(() => {
+    this.display.post(() => {
       for (const held of modifiers) client.UngrabKey(root, keycode, held);
     });
   }

@@ -43,7 +43,7 @@ export async function claimSingleInstance(claim: InstanceClaim): Promise<SingleI
   try {
     while (true) {
       const last = Math.max(0, ...(await lockNumbers(folder, key)));
-      const holder = last === 0 ? "ended" : await tellHolder(join(folder, `${key}.${last}`));
+      const holder = last === 0 ? "ended" : await notifyRunningInstance(join(folder, `${key}.${last}`));
       if (holder === "told") break;
       if (holder === "ended" && (await takeLock(folder, key, last + 1, ownPath))) return instance;
     }
@@ -74,7 +74,7 @@ async function lockNumbers(folder: string, key: string): Promise<number[]> {
 }
 
 /** Answers "changed" when the lock has to be looked at again. */
-function tellHolder(path: string): Promise<"told" | "ended" | "changed"> {
+function notifyRunningInstance(path: string): Promise<"told" | "ended" | "changed"> {
   return new Promise((resolve) => {
     const socket = connect(path);
     // A holder that neither answers nor ends still has the folder.

@@ -108,7 +108,7 @@ export class X11Display {
   }
 
   /** Runs what sends requests without an answer, unless the connection has ended. */
-  tell<Result>(send: () => Result): Result | undefined {
+  post<Result>(send: () => Result): Result | undefined {
     return this.isClosed ? undefined : send();
   }
 

@@ -196,7 +196,7 @@ export class X11Window implements SystemWindow {
 
   /** Steps follow each other, and do nothing once the window or the display is gone. */
   private do(step: () => Promise<void> | void): Promise<void> {
-    this.lastStep = this.lastStep.then(() => this.display.tell(step)).catch(ignoreRefusal);
+    this.lastStep = this.lastStep.then(() => this.display.post(step)).catch(ignoreRefusal);
     return this.lastStep;
   }
 

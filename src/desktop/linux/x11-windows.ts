@@ -18,11 +18,11 @@ export function openWindowSystem(display: X11Display): WindowSystem {
   const catches = new Set<Catch>();
   const windows = new Map<number, X11Window>();
   // All the time: who begins to look when a window is about to open can be too late on a busy machine.
-  display.tell(() => client.ChangeWindowAttributes(root, { eventMask: substructureNotify }));
+  display.post(() => client.ChangeWindowAttributes(root, { eventMask: substructureNotify }));
 
   // Never mapped itself, it keeps the windows in it off the screen.
   const waitingRoom = client.AllocID();
-  display.tell(() => client.CreateWindow(waitingRoom, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 }));
+  display.post(() => client.CreateWindow(waitingRoom, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 }));
   const clientList = display.ask<ClientList>((reply) => client.require("res", reply)).catch(ignoreRefusal);
 
   display.onEvent("CreateNotify", async (created) => {
@@ -30,7 +30,7 @@ export function openWindowSystem(display: X11Display): WindowSystem {
     const owner = await processOf(display, await clientList, created.wid);
     const found = [...catches].find(({ processId }) => processId === owner);
     if (found === undefined) return;
-    display.tell(() => {
+    display.post(() => {
       client.ChangeWindowAttributes(created.wid, { eventMask: structureNotify });
       client.ReparentWindow(created.wid, waitingRoom, created.x, created.y);
     });

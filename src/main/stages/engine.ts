@@ -93,7 +93,7 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
   alerts.subscribe((risen, current) =>
     announceAlerts(risen, current, {
       prefs: settings.prefs(),
-      tellRunningTasks: (text) => engine.broadcastNotice(text),
+      notifyRunningTasks: (text) => engine.broadcastNotice(text),
       stopRunningTasks: (note) => void engine.stopRunning(note),
       notify,
     }),

@@ -1,4 +1,4 @@
-import { remember } from "../remember.ts";
+import { memoize } from "../memoize.ts";
 import type { Preferences } from "../settings/preferences.ts";
 import { bcp47Tag } from "../texts/translate.ts";
 import type { Model } from "./models.ts";
@@ -26,9 +26,9 @@ export function costUsd(
 }
 
 /** Made once each: money is formatted many times in every drawing of the statistics. */
-const moneyFormat = remember((tag: string) =>
-  remember((currency: string) =>
-    remember(
+const moneyFormat = memoize((tag: string) =>
+  memoize((currency: string) =>
+    memoize(
       (maximumFractionDigits: number) =>
         new Intl.NumberFormat(tag, {
           style: "currency",
@@ -73,7 +73,7 @@ export function toDisplayAmount(
   return writesComma(tag) ? text.replace(".", ",") : text;
 }
 
-const writesComma = remember((tag: string) => new Intl.NumberFormat(tag).format(1.1).includes(","));
+const writesComma = memoize((tag: string) => new Intl.NumberFormat(tag).format(1.1).includes(","));
 
 /** The cost as anonymous statistics tell it. */
 export function costBucket(amountUsd: number | null | undefined): string {

@@ -1,4 +1,4 @@
-import { remember } from "../remember.ts";
+import { memoize } from "../memoize.ts";
 import type { Platform } from "../system/platform.ts";
 
 /**
@@ -140,8 +140,8 @@ export const pressedKeys = (accelerator: string, platform: Platform): string | u
   keysOn(platform)(accelerator);
 
 // Remembered because every key press is compared with the accelerators of all commands.
-const keysOn = remember((platform: Platform) =>
-  remember((accelerator: string) => {
+const keysOn = memoize((platform: Platform) =>
+  memoize((accelerator: string) => {
     const parsed = parseAccelerator(accelerator);
     if (!parsed || platform === "darwin") return parsed && composeAccelerator(parsed);
     return composeAccelerator({ ...parsed, cmdOrCtrl: parsed.cmdOrCtrl || parsed.ctrl, ctrl: false });

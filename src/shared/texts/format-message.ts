@@ -1,4 +1,4 @@
-import { remember } from "../remember.ts";
+import { memoize } from "../memoize.ts";
 import type { LocaleCode } from "./locales.ts";
 
 export type MessageParameters = Readonly<Record<string, unknown>>;
@@ -24,7 +24,7 @@ export function formatMessage(text: string, locale: LocaleCode, parameters: Mess
 }
 
 // Texts are formatted in every drawing of the interface, and there are only as many as the catalogues hold.
-export const parseMessage = remember((text: string) => parseParts(text, false));
+export const parseMessage = memoize((text: string) => parseParts(text, false));
 
 function parseParts(text: string, isInPlural: boolean): readonly MessagePart[] {
   const parts: MessagePart[] = [];
@@ -153,5 +153,5 @@ function renderArgument(
   }
 }
 
-const numberFormat = remember((locale: LocaleCode) => new Intl.NumberFormat(locale));
-const pluralRules = remember((locale: LocaleCode) => new Intl.PluralRules(locale));
+const numberFormat = memoize((locale: LocaleCode) => new Intl.NumberFormat(locale));
+const pluralRules = memoize((locale: LocaleCode) => new Intl.PluralRules(locale));

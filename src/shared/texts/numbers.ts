@@ -1,11 +1,11 @@
-import { remember } from "../remember.ts";
+import { memoize } from "../memoize.ts";
 import { bcp47Tag, translate } from "./translate.ts";
 
-const numberFormat = remember((tag: string) => new Intl.NumberFormat(tag));
-const oneDecimalFormat = remember((tag: string) => new Intl.NumberFormat(tag, { maximumFractionDigits: 1 }));
-const twoDecimalFormat = remember((tag: string) => new Intl.NumberFormat(tag, { maximumFractionDigits: 2 }));
-const percentFormat = remember((tag: string) => new Intl.NumberFormat(tag, { style: "percent" }));
-const smallPercentFormat = remember(
+const numberFormat = memoize((tag: string) => new Intl.NumberFormat(tag));
+const oneDecimalFormat = memoize((tag: string) => new Intl.NumberFormat(tag, { maximumFractionDigits: 1 }));
+const twoDecimalFormat = memoize((tag: string) => new Intl.NumberFormat(tag, { maximumFractionDigits: 2 }));
+const percentFormat = memoize((tag: string) => new Intl.NumberFormat(tag, { style: "percent" }));
+const smallPercentFormat = memoize(
   (tag: string) => new Intl.NumberFormat(tag, { style: "percent", maximumFractionDigits: 1 }),
 );
 

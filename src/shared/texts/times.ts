@@ -1,10 +1,10 @@
-import { remember } from "../remember.ts";
+import { memoize } from "../memoize.ts";
 import { bcp47Tag, translate } from "./translate.ts";
 
 const dateFormat = (options: Intl.DateTimeFormatOptions) =>
-  remember((tag: string) => new Intl.DateTimeFormat(tag, options));
+  memoize((tag: string) => new Intl.DateTimeFormat(tag, options));
 
-const relativeFormat = remember((tag: string) => new Intl.RelativeTimeFormat(tag, { numeric: "auto" }));
+const relativeFormat = memoize((tag: string) => new Intl.RelativeTimeFormat(tag, { numeric: "auto" }));
 const dayFormat = dateFormat({ day: "numeric", month: "short" });
 const dayOfYearFormat = dateFormat({ day: "numeric", month: "short", year: "numeric" });
 const dayMonthFormat = dateFormat({ day: "numeric", month: "long" });

@@ -1,7 +1,7 @@
-import { remember } from "../../shared/remember.ts";
+import { memoize } from "../../shared/memoize.ts";
 import { bcp47Tag, translate } from "../../shared/texts/translate.ts";
 
-const oneDecimal = remember(
+const oneDecimal = memoize(
   (tag: string) =>
     new Intl.NumberFormat(tag, { minimumFractionDigits: 1, maximumFractionDigits: 1, useGrouping: false }),
 );

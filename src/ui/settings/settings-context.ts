@@ -16,7 +16,7 @@ export interface AccountState {
 }
 
 /** Nothing is known of the account yet, and the answer is on its way. */
-export const isAccountComing = ({ account, error, isRefreshing }: AccountState): boolean =>
+export const isAccountLoading = ({ account, error, isRefreshing }: AccountState): boolean =>
   !account && (isRefreshing || !error);
 
 /** What every row of the dialog can use. */

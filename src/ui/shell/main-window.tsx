@@ -16,7 +16,7 @@ import { PanelSlot } from "./panels/panel-slot.tsx";
 import { Sidebar } from "./sidebar/sidebar.tsx";
 import { WindowTabs } from "./tab-bar/window-tabs.tsx";
 import { TopBar } from "./top-bar/top-bar.tsx";
-import { WorkbenchContext } from "./workbench/use-workbench.ts";
+import { CurrentWorkbench } from "./workbench/use-workbench.ts";
 import type { Workbench } from "./workbench/workbench.ts";
 import { SessionView } from "./workspace/session-view.tsx";
 
@@ -28,7 +28,7 @@ export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
 
   return (
     <LocaleProvider {...(settings && { localeChoice: settings.locale })}>
-      <WorkbenchContext value={workbench}>
+      <CurrentWorkbench value={workbench}>
         <Frame
           sidebar={(hideButton) => (
             <ErrorBoundary>
@@ -56,7 +56,7 @@ export function MainWindow({ workbench }: { readonly workbench: Workbench }) {
         <SuggestedInstructions />
         <CommandPalette />
         <QuickOpen />
-      </WorkbenchContext>
+      </CurrentWorkbench>
     </LocaleProvider>
   );
 }

@@ -19,7 +19,7 @@ export const joinLines = (lines: readonly TextLine[]) =>
   lines.map((line) => line.text + line.ending).join("");
 
 /** The line ending that most lines have. */
-export function usualEnding(lines: readonly TextLine[]): string {
+export function dominantLineEnding(lines: readonly TextLine[]): string {
   const withReturn = lines.filter((line) => line.ending === "\r\n").length;
   return withReturn > lines.length / 2 ? "\r\n" : "\n";
 }
@@ -32,7 +32,7 @@ export interface ChangedText {
 
 export function applyHunks(text: string, hunks: readonly PlacedHunk[]): ChangedText {
   const old = splitLines(text);
-  const ending = usualEnding(old);
+  const ending = dominantLineEnding(old);
   const pieces: (readonly TextLine[])[] = [];
   const ranges: [number, number][] = [];
   let next = 0;

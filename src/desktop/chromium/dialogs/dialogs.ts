@@ -54,7 +54,7 @@ export class DialogKind {
       serve: async () => ({ status: 200, headers, body: Buffer.from(document()) }),
       answer: async ({ window, channel, args, isMainFrame }) => {
         const dialog = isMainFrame ? this.open.get(window) : undefined;
-        return dialog && this.hear(window as ChromiumWindow, dialog, channel, args);
+        return dialog && this.handleMessage(window as ChromiumWindow, dialog, channel, args);
       },
       receive: () => {},
       bridgeScript: `(${runDialog})(transport, ${program}, ${createElement});`,
@@ -90,7 +90,7 @@ export class DialogKind {
     });
   }
 
-  private async hear(
+  private async handleMessage(
     window: ChromiumWindow,
     dialog: OpenDialog,
     channel: string,

@@ -25,7 +25,7 @@ export async function openInput(
   const xkb = await display.ask<KeyboardExtension>((reply) => client.require("xkb", reply));
   const enqueue = createQueue();
   const fake = (type: number, code: number, x = 0, y = 0) =>
-    display.tell(() => xtest.FakeInput(type, code, 0, root, x, y));
+    display.post(() => xtest.FakeInput(type, code, 0, root, x, y));
 
   const play = async (events: readonly Event[], signal: AbortSignal) => {
     // The server keeps a key down for the whole desktop, even after this connection has closed.

@@ -58,7 +58,7 @@ export async function selectRegion(display: X11Display, signal: AbortSignal): Pr
     return await selected;
   } finally {
     for (const unsubscribe of subscriptions) unsubscribe();
-    display.tell(() => {
+    display.post(() => {
       client.UngrabPointer(0);
       client.UngrabKeyboard(0);
       client.FreeCursor(cursor);

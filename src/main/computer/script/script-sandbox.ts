@@ -35,18 +35,18 @@ export class ScriptSandbox {
         if (message.kind === "log") channel.log(String(message.text));
         else if (message.kind === "call") {
           const outcome = outcomeOf(channel, message);
-          void outcome.then((answer) => page && tell(page, "answer", runId, answer));
+          void outcome.then((answer) => page && post(page, "answer", runId, answer));
         } else if (message.outcome.ok) resolve(message.outcome.value);
         else reject(new Error(message.outcome.error));
       });
       this.openPage().then((opened) => {
         page = opened;
-        if (this.runs.has(runId)) tell(opened, "start", runId, code);
+        if (this.runs.has(runId)) post(opened, "start", runId, code);
       }, reject);
     }).finally(() => {
       signal.removeEventListener("abort", onAbort);
       this.runs.delete(runId);
-      if (page) tell(page, "stop", runId);
+      if (page) post(page, "stop", runId);
       if (this.runs.size === 0) this.idleTimer = setTimeout(() => this.close(), this.idleMs).unref();
     });
   }
@@ -96,7 +96,7 @@ async function outcomeOf(
   }
 }
 
-function tell<Name extends keyof ScriptBridge>(
+function post<Name extends keyof ScriptBridge>(
   page: HiddenPage,
   name: Name,
   ...args: Parameters<ScriptBridge[Name]>

@@ -7,7 +7,7 @@ import { openFileServer } from "../testing/file-server.ts";
 import { DictationService } from "./dictation-service.ts";
 import { createMicrophone } from "./microphone.ts";
 import { SpeechEngine } from "./speech-engine.ts";
-import { describeModel, madeUpModel } from "./testing/made-up-model.ts";
+import { describeModel, madeUpModel } from "./testing/synthetic-model.ts";
 import { checkPcmDuration, cleanTranscript } from "./transcript.ts";
 
 const fast = madeUpModel("Run the tests [music]");

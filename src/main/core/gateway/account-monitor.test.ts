@@ -26,7 +26,7 @@ beforeEach(async () => {
     onAlerts: (alerts, account) =>
       announceAlerts(alerts, account, {
         prefs: store.prefs(),
-        tellRunningTasks: (text) => events.push(`tell ${text}`),
+        notifyRunningTasks: (text) => events.push(`tell ${text}`),
         stopRunningTasks: (note) => events.push(`stop ${note}`),
         notify: ({ title, body }) => events.push(`notify ${title}: ${body}`),
       }),

@@ -32,7 +32,7 @@ export class AccountMonitor {
 
   constructor(options: AccountMonitorOptions) {
     this.options = options;
-    this.refresh = readForConnection(options.settings, fetchAccount, (account) => this.keep(account));
+    this.refresh = readForConnection(options.settings, fetchAccount, (account) => this.persist(account));
     options.settings.onConnection(() => {
       this.account = null;
       this.levels = new Map();
@@ -70,7 +70,7 @@ export class AccountMonitor {
     this.timer = setTimeout(() => void this.poll(), pauseMs).unref();
   }
 
-  private keep(account: Account): void {
+  private persist(account: Account): void {
     const { settings, broadcast, onAlerts } = this.options;
     const { budgetWarnPercent, lowBalanceUsd } = settings.prefs();
     const { levels, alerts } = nextAllowanceLevels(this.levels, account.allowances, {

@@ -9,7 +9,7 @@ import type { SystemNotice } from "../system/notices.ts";
 export interface AlertRoads {
   readonly prefs: Preferences;
   /** Adds a warning to every running task. */
-  tellRunningTasks(text: string): void;
+  notifyRunningTasks(text: string): void;
   stopRunningTasks(note: string): void;
   notify(notice: SystemNotice): void;
 }
@@ -18,7 +18,7 @@ export interface AlertRoads {
 export function announceAlerts(
   alerts: readonly AllowanceAlert[],
   account: Account,
-  { prefs, tellRunningTasks, stopRunningTasks, notify }: AlertRoads,
+  { prefs, notifyRunningTasks, stopRunningTasks, notify }: AlertRoads,
 ): void {
   const now = Date.now();
   const money = (amount: number) => formatMoney(amount, prefs, "wallet");
@@ -27,7 +27,7 @@ export function announceAlerts(
     const isFull = alert.level === "full";
     const text = alertMessage(alert, now, money, prefs.budgetWarnPercent);
     // A task that is stopped says why by itself.
-    if (!isFull || !block) tellRunningTasks(text);
+    if (!isFull || !block) notifyRunningTasks(text);
     notify({
       kind: "budget",
       threadId: "",

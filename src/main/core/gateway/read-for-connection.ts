@@ -19,13 +19,13 @@ export function accessInUse(
 
 /**
  * A function that reads something from the gateway in use. Callers that arrive while it reads share the
- * answer. When the connection changes meanwhile, they get what holds for the new one, and `keep` never
+ * answer. When the connection changes meanwhile, they get what holds for the new one, and `persist` never
  * hears of the old.
  */
 export function readForConnection<Answer>(
   settings: GatewaySettings,
   fetchAnswer: (access: GatewayAccess, options: NetworkOptions) => Promise<Answer>,
-  keep: (answer: Answer) => void,
+  persist: (answer: Answer) => void,
 ): () => Promise<Answer> {
   let underWay: Promise<Answer> | undefined;
   settings.onConnection(() => {
@@ -42,7 +42,7 @@ export function readForConnection<Answer>(
     const [outcome] = await Promise.allSettled([fetchAnswer(access, networkOptions(settings.prefs()))]);
     if (!isCurrent()) return read();
     if (outcome.status === "rejected") throw outcome.reason;
-    keep(outcome.value);
+    persist(outcome.value);
     return outcome.value;
   };
 

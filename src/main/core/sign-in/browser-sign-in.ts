@@ -22,14 +22,14 @@ export class BrowserSignIn {
   }
 
   /**
-   * `tryOut` finds out whether the new key is worth keeping, `keep` makes it the one in use. Until `keep` is
+   * `tryOut` finds out whether the new key is worth keeping, `persist` makes it the one in use. Until `persist` is
    * called the attempt can be cancelled. A key that is not kept is turned off again. Rejects with the text
    * for the person.
    */
   async run<Tried, Kept>(
     page: SignInPage,
     tryOut: (signedIn: SignedIn) => Promise<Tried>,
-    keep: (signedIn: SignedIn, tried: Tried) => Promise<Kept>,
+    persist: (signedIn: SignedIn, tried: Tried) => Promise<Kept>,
   ): Promise<Kept> {
     this.cancel();
     const attempt = new AbortController();
@@ -49,7 +49,7 @@ export class BrowserSignIn {
       attempt.signal.throwIfAborted();
       isKept = true;
       this.end(attempt);
-      return await keep(signedIn, tried);
+      return await persist(signedIn, tried);
     } finally {
       this.end(attempt);
       server?.close();

@@ -47,12 +47,12 @@ async function readStoredSettings(path: string, onUnreadable: (keptAs: string) =
     // Not the message: it can quote what stands around the fault.
     console.error(`The settings file can't be read: ${code ?? name}`);
   }
-  onUnreadable(await keepAside(path));
+  onUnreadable(await moveToBackup(path));
   return undefined;
 }
 
 /** Gives the file a second, dated name, since the next change replaces what stands under its own. Returns where it is now. */
-async function keepAside(path: string): Promise<string> {
+async function moveToBackup(path: string): Promise<string> {
   const time = new Date().toISOString().replaceAll(":", "-");
   const keptAs = path.replace(/\.json$/, `-unreadable-${time}.json`);
   try {

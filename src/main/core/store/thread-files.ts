@@ -7,7 +7,7 @@ import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
 import { LatestWrites } from "./latest-writes.ts";
 import { readSummary } from "./read-summary.ts";
 import { readThread } from "./read-thread.ts";
-import { readThreadFile, ThreadWriter, takeInChanges } from "./thread-writer.ts";
+import { mergeChangeFiles, readThreadFile, ThreadWriter } from "./thread-writer.ts";
 
 export interface ThreadFiles {
   /** Resolves when this state, or a later one, is on the disk. */
@@ -34,7 +34,7 @@ export async function openThreadFiles(
   onUnreadable: (path: string) => void,
 ): Promise<ThreadFiles> {
   await removeUnfinishedWrites(folder);
-  await takeInChanges(folder);
+  await mergeChangeFiles(folder);
   const writer = new ThreadWriter();
   const writes = new LatestWrites((path, thread: ThreadState) => writer.write(path, thread));
   const summaries = new Map<string, KnownSummary>();

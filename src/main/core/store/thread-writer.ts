@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { open, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../../shared/is-record.ts";
-import { takingPauses } from "../../../shared/node/pause.ts";
+import { createYielder } from "../../../shared/node/pause.ts";
 import { writeFileAtomic } from "../../../shared/node/write-file.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { applyChange, findChange, type ValueChange } from "../../../shared/value-change.ts";
@@ -57,7 +57,7 @@ export class ThreadWriter {
 
 /** The thread as JSON without its closing brace, written in portions so that a large one blocks nothing. */
 async function serialize({ items, ...rest }: ThreadState): Promise<readonly Buffer[]> {
-  const pause = takingPauses();
+  const pause = createYielder();
   const pieces = [Buffer.from(`${JSON.stringify(rest).slice(0, -1)},"items":[`)];
   for (let start = 0; start < items.length; start += itemsAtOnce) {
     if (start > 0) await pause();
@@ -79,7 +79,7 @@ export async function readThreadFile(path: string): Promise<unknown> {
 }
 
 /** Puts the changes into the files that they belong to, after a start that found some. */
-export async function takeInChanges(folder: string): Promise<void> {
+export async function mergeChangeFiles(folder: string): Promise<void> {
   const names = (await readdir(folder)).filter((name) => name.endsWith(".changes"));
   for (const name of names) {
     const path = join(folder, `${name.split(".")[0]}.json`);

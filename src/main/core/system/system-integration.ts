@@ -41,7 +41,7 @@ export class SystemIntegration {
       shortcuts: desktop.globalShortcuts,
       showWindow: () => showWindow(),
       toggleQuickWindow,
-      tellFailed: (name) => broadcast({ type: "command", name }),
+      reportFailed: (name) => broadcast({ type: "command", name }),
       log,
     });
     this.awake = new KeepAwake((reason) => desktop.keepAwake(reason), log);

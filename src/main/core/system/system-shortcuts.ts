@@ -39,7 +39,7 @@ export interface SystemShortcutsOptions {
   showWindow(): void;
   toggleQuickWindow(): void;
   /** Tells windows that the person's choice could not be had. */
-  tellFailed(command: "shortcut-failed" | "quick-shortcut-failed"): void;
+  reportFailed(command: "shortcut-failed" | "quick-shortcut-failed"): void;
   log(line: string): void;
 }
 
@@ -74,7 +74,7 @@ export class SystemShortcuts {
   }
 
   private async change(which: keyof ShortcutStatus, wanted: string, other: string): Promise<void> {
-    const { shortcuts, log, tellFailed, showWindow, toggleQuickWindow } = this.options;
+    const { shortcuts, log, reportFailed, showWindow, toggleQuickWindow } = this.options;
     const { active, reason } = await syncAccelerator({
       current: this.active[which],
       wanted,
@@ -90,7 +90,7 @@ export class SystemShortcuts {
     const name = which === "quick" ? "quick-shortcut" : "shortcut";
     if (reason) {
       log(`${name} failed ${wanted}${which === "quick" ? ` (${reason})` : ""}`);
-      tellFailed(`${name}-failed`);
+      reportFailed(`${name}-failed`);
     } else if (active) log(`${name} on ${wanted}`);
   }
 }

@@ -58,7 +58,9 @@ export class Approvals implements ApprovalGate {
       const rules = await this.rulesForCall(thread, call);
       const decision = await decidePermission(mode, call.toolName, call.input, rules);
       const otherYes =
-        decision.action === "ask" ? await this.findOtherYes(thread, call, decision, rules) : undefined;
+        decision.action === "ask"
+          ? await this.findStandingApproval(thread, call, decision, rules)
+          : undefined;
       // An agent that was stopped begins nothing any more, and must not keep the person busy.
       if (call.signal?.aborted || (thread && (!run || run.isOver))) return refused;
       // The person may have changed the mode while this was judged. Then the new one counts.
@@ -163,7 +165,7 @@ export class Approvals implements ApprovalGate {
   }
 
   /** What says yes in the person's place: the plan that the person has agreed to, or a model. */
-  private async findOtherYes(
+  private async findStandingApproval(
     thread: LiveThread | undefined,
     call: ApprovalQuestion,
     { strict, review }: PermissionDecision,

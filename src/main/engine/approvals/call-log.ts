@@ -20,11 +20,11 @@ export class CallLog {
 
   /** `thread` is absent for a call that belongs to none. */
   note(thread: LiveThread | undefined, call: ToolCall, decision: AuditDecision, reason?: string): void {
-    this.noteText(thread, call.toolName, this.describe(thread, call), decision, reason);
+    this.recordText(thread, call.toolName, this.describe(thread, call), decision, reason);
   }
 
   /** For what is no tool call. `detail` must not hold a credential. */
-  noteText(
+  recordText(
     thread: LiveThread | undefined,
     tool: string,
     detail: string,

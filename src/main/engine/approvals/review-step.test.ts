@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Reply } from "../../../../tools/gateway/reply.ts";
 import type { Model } from "../../../shared/account/models.ts";
 import { openTestEngine } from "../testing/open-test-engine.ts";
-import { saysYes } from "./review-step.ts";
+import { isAffirmative } from "./review-step.ts";
 
 test.each([
   ['{"allow": true}', true],
@@ -14,7 +14,7 @@ test.each([
   ['[{"allow": true}]', false],
   ["", false],
 ])("%j is a yes: %s", (answer, isYes) => {
-  expect(saysYes(answer)).toBe(isYes);
+  expect(isAffirmative(answer)).toBe(isYes);
 });
 
 const send = { app: "Messages", steps: [{ action: "click", label: "Send" }] };

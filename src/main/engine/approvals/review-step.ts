@@ -51,7 +51,7 @@ export async function review(
       const question = { modelId, system: stepCheckPrompt, prompt, effort: "low", maxTokens: 200 } as const;
       const answer = await askModel(access, question, signal);
       recordSideCall(context, thread, { askedModelId: modelId, ...answer });
-      return saysYes(answer.text);
+      return isAffirmative(answer.text);
     } catch (error) {
       failure = error;
       if (signal.aborted) break;
@@ -73,7 +73,7 @@ function reviewers({ settings, models, cooldowns }: ReviewContext, thread?: Live
 }
 
 /** The whole answer must be the verdict: a model that only quotes one has not given it. */
-export function saysYes(answer: string): boolean {
+export function isAffirmative(answer: string): boolean {
   const text = /^```\w*\s*\n(.*?)\n?\s*```$/s.exec(answer.trim())?.[1] ?? answer;
   try {
     const verdict: unknown = JSON.parse(text);

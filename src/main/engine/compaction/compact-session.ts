@@ -5,7 +5,7 @@ import type { AgentSession } from "../agent-session.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { stallLimits } from "../requests/stall-watchdog.ts";
-import { retellStandingTexts } from "../sessions/compose-prompt.ts";
+import { repeatStandingTexts } from "../sessions/compose-prompt.ts";
 import { estimateTokens } from "./estimate-tokens.ts";
 import { applySummary, contentToText, digestOlder, findCut, toTranscript } from "./shorten-history.ts";
 import { costText, summarize } from "./summarize.ts";
@@ -43,7 +43,7 @@ async function withInstructions(
 ): Promise<readonly HistoryMessage[]> {
   const cutOff = instructions.filter((message) => !shorter.includes(message));
   const stillTold = instructions.map(textOf).join("\n");
-  const standing = (await retellStandingTexts(context, thread, session)).filter(
+  const standing = (await repeatStandingTexts(context, thread, session)).filter(
     (text) => !stillTold.includes(text),
   );
   const rules = standing.length > 0 ? [userMessage(standing.join("\n\n"))] : [];

@@ -74,7 +74,7 @@ export async function runPersonHooks(
     });
     const decision = ok ? "hook-ok" : timedOut ? "hook-timeout" : "hook-error";
     const detail = redactSecrets(command).slice(0, longestAuditDetail);
-    approvals.log.noteText(thread, `hook:${event}`, detail, decision);
+    approvals.log.recordText(thread, `hook:${event}`, detail, decision);
   }
 }
 

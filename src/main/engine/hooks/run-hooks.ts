@@ -36,7 +36,7 @@ async function afterTool(
   const isEdit = editTools.has(toolName);
   const touched = isEdit ? editedPaths(input) : readTools.has(toolName) ? (pathsToRead(input) ?? []) : [];
   const paths = isError ? [] : [...new Set(touched.map((path) => resolve(cwd, path)))];
-  const context = await tellRules(options, thread, session, pathsInside(cwd, paths), isEdit);
+  const context = await announceRules(options, thread, session, pathsInside(cwd, paths), isEdit);
 
   if (isEdit && !isError) {
     await runPersonHooks(options, thread, { event: "after_edit", toolName, files: paths });
@@ -49,7 +49,7 @@ async function afterTool(
 }
 
 /** Rules for certain files join the conversation when the agent comes to such a file. */
-async function tellRules(
+async function announceRules(
   { instructions }: RunHooksOptions,
   thread: LiveThread,
   session: AgentSession,

@@ -1,5 +1,5 @@
+import { memoizeLatest } from "../../../shared/memoize.ts";
 import { compileGlob } from "../../../shared/projects/glob.ts";
-import { rememberLatest } from "../../../shared/remember.ts";
 import type { RuleInfo } from "../../../shared/settings/rules.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ApplicableRules, RuleOccasion } from "../engine-parts.ts";
@@ -55,7 +55,7 @@ function mentionedRuleNames(message: string): ReadonlySet<string> {
 
 const normalize = (path: string): string => path.replaceAll("\\", "/").replace(/^(?:\.\/)?\/*/, "");
 
-const matcherOf = rememberLatest((given: string) => {
+const matcherOf = memoizeLatest((given: string) => {
   const glob = normalize(given.trim());
   // A glob without a folder matches at any depth.
   return compileGlob(glob.includes("/") ? glob : `**/${glob}`, { hasChoices: true });

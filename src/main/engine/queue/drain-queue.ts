@@ -2,7 +2,7 @@ import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
-import { noteFailure } from "../runs/fail-run.ts";
+import { recordFailure } from "../runs/fail-run.ts";
 
 const drainAfterMs = 60;
 
@@ -16,13 +16,13 @@ export function drainQueue(context: EngineContext, thread: LiveThread): void {
     try {
       await context.send({ ...next, threadId: thread.id, delivery: "send" }, { queueId: next.id });
     } catch (error) {
-      noteReturn(thread, error);
-      noteFailure(context, thread, error);
+      announceReturnedMessage(thread, error);
+      recordFailure(context, thread, error);
     }
   }, drainAfterMs);
 }
 
-export function noteReturn(thread: LiveThread, error: unknown): void {
+export function announceReturnedMessage(thread: LiveThread, error: unknown): void {
   const reason = errorMessage(error);
   thread.addNotice(translate("core.fixes.queueReturned", { reason }), "warn");
 }

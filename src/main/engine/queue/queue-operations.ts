@@ -1,7 +1,7 @@
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
-import { drainQueue, noteReturn } from "./drain-queue.ts";
+import { announceReturnedMessage, drainQueue } from "./drain-queue.ts";
 import {
   editQueuedMessage,
   findQueuedMessage,
@@ -62,7 +62,7 @@ export function queueOperations(context: EngineContext) {
       try {
         await context.send({ ...message, threadId, delivery }, { queueId });
       } catch (error) {
-        noteReturn(thread, error);
+        announceReturnedMessage(thread, error);
         throw error;
       }
     },

@@ -58,7 +58,7 @@ export class RemoteThreads {
     const thread = await threads.load(threadId, settings.prefs().mode);
     const result = await ssh.test(this.connectionOf(thread));
     if (!result.ok) throw new Error(result.message);
-    if (noteFound(thread)) await threads.saveNow(thread);
+    if (recordConnectionRestored(thread)) await threads.saveNow(thread);
     await threads.pushList();
   }
 
@@ -73,16 +73,16 @@ export class RemoteThreads {
   private async watch(thread: LiveThread, work: () => Promise<string>): Promise<string> {
     try {
       const answer = await work();
-      noteFound(thread);
+      recordConnectionRestored(thread);
       return answer;
     } catch (error) {
-      if (error instanceof SshConnectionError) noteLost(thread, error.message);
+      if (error instanceof SshConnectionError) recordConnectionLost(thread, error.message);
       throw error;
     }
   }
 }
 
-function noteLost(thread: LiveThread, reason: string): void {
+function recordConnectionLost(thread: LiveThread, reason: string): void {
   const { remote } = thread.summary;
   if (!remote || remote.lostAt !== undefined) return;
   thread.change({ summary: { remote: { ...remote, lostAt: Date.now() } } });
@@ -90,7 +90,7 @@ function noteLost(thread: LiveThread, reason: string): void {
 }
 
 /** Answers whether the connection counted as lost. */
-function noteFound(thread: LiveThread): boolean {
+function recordConnectionRestored(thread: LiveThread): boolean {
   const { remote } = thread.summary;
   if (remote?.lostAt === undefined) return false;
   const { lostAt, ...place } = remote;

@@ -7,7 +7,7 @@ import { planFromAnswer } from "../plans/plan-from-answer.ts";
 import { drainQueue } from "../queue/drain-queue.ts";
 import type { Run } from "../run.ts";
 import { reportEnd } from "./end-run.ts";
-import { noteFailure } from "./fail-run.ts";
+import { recordFailure } from "./fail-run.ts";
 import { recordChanges } from "./run-snapshots.ts";
 
 /** What belongs to the end of a run in which the agent had its last word. The thread counts as running until then. */
@@ -17,7 +17,7 @@ export async function completeRun(context: EngineContext, thread: LiveThread, ru
   try {
     if (await isContinued(context, thread, run)) return;
   } catch (error) {
-    noteFailure(context, thread, error);
+    recordFailure(context, thread, error);
     ending = "error";
   }
   if (run.end()) {

@@ -7,7 +7,7 @@ import type { Run } from "../run.ts";
 import { endRun } from "./end-run.ts";
 
 /** Tells the person what went wrong, in the thread and outside it. */
-export function noteFailure(context: EngineContext, thread: LiveThread, error: unknown): void {
+export function recordFailure(context: EngineContext, thread: LiveThread, error: unknown): void {
   thread.addNotice(errorMessage(error), "error");
   announceFailure(context, thread);
 }
@@ -26,7 +26,7 @@ export function announceFailure(context: EngineContext, thread: LiveThread): voi
 /** Ends a run because of an error. A run that is over already has nothing more to say. */
 export function failRun(context: EngineContext, thread: LiveThread, run: Run, error: unknown): void {
   if (run.isOver) return;
-  noteFailure(context, thread, error);
+  recordFailure(context, thread, error);
   const note = isModelUnavailable(error)
     ? translate("core.engine.notices.modelUnavailableStopped")
     : undefined;

@@ -3,7 +3,7 @@ import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
-import { beginTurn, type Turn } from "../sessions/begin-turn.ts";
+import { beginTurn, type StartedTurn } from "../sessions/begin-turn.ts";
 import type { Message } from "./add-message.ts";
 import { completeRun } from "./complete-run.ts";
 import { failRun } from "./fail-run.ts";
@@ -28,7 +28,12 @@ export async function giveToAgent(
   }
 }
 
-async function followTurn(context: EngineContext, thread: LiveThread, run: Run, turn: Turn): Promise<void> {
+async function followTurn(
+  context: EngineContext,
+  thread: LiveThread,
+  run: Run,
+  turn: StartedTurn,
+): Promise<void> {
   try {
     // Whoever aborts a turn has ended its run.
     if ((await turn.end) === "done" && !run.isOver) await completeRun(context, thread, run);

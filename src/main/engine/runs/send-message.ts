@@ -10,7 +10,7 @@ import { queueMessage } from "../queue/queue-message.ts";
 import { Run } from "../run.ts";
 import { addMessage } from "./add-message.ts";
 import { assertFolderExists } from "./assert-folder-exists.ts";
-import { assertMayGoOn } from "./assert-may-go-on.ts";
+import { assertMayContinue } from "./assert-may-continue.ts";
 import { giveToAgent } from "./give-to-agent.ts";
 import type { MessageOrigin } from "./message-origin.ts";
 import { steerRun } from "./steer-run.ts";
@@ -50,7 +50,7 @@ async function beginRun(
   thread.run = run;
   try {
     await assertFolderExists(thread.summary.cwd, thread.summary);
-    await assertMayGoOn(context, thread, request);
+    await assertMayContinue(context, thread, request);
     const attachments = await context.attachments.ingest(thread, request.paths ?? []);
     await leaveLocalAgent(context, thread, request.modelId);
     // The person may have stopped or deleted the task meanwhile.

@@ -9,7 +9,7 @@ import { queueMessage } from "../queue/queue-message.ts";
 import { withoutMessage } from "../queue/queued-messages.ts";
 import { composePrompt } from "../sessions/compose-prompt.ts";
 import { userItem } from "./add-message.ts";
-import { assertMayGoOn } from "./assert-may-go-on.ts";
+import { assertMayContinue } from "./assert-may-continue.ts";
 
 /** Gives a message to the agent at work. When that is not possible, the message is the next one in the queue's order. */
 export async function steerRun(
@@ -20,12 +20,12 @@ export async function steerRun(
 ): Promise<void> {
   const { run, session } = thread;
   if (run && session && !run.isCompleting && !isLocalAgent(thread.summary.modelId)) {
-    await assertMayGoOn(context, thread, request);
+    await assertMayContinue(context, thread, request);
     const attachments = await context.attachments.ingest(thread, request.paths ?? []);
     thread.mode = request.mode;
     thread.change({ summary: { lastMode: request.mode } });
     const message = { ...request, attachments };
-    const { text: prompt, rules, noteDelivery } = await composePrompt(context, thread, session, message);
+    const { text: prompt, rules, recordDelivery } = await composePrompt(context, thread, session, message);
     const steering = {
       sessionId: session.id,
       prompt,
@@ -33,7 +33,7 @@ export async function steerRun(
       delivery: "steer",
     } as const;
     if (!run.isOver && (await context.runtime.send(steering)) === "steered") {
-      noteDelivery();
+      recordDelivery();
       const appliedRules = rules.length > 0 ? rules : undefined;
       thread.change({ queue: withoutMessage(thread.state.queue ?? [], queueId) });
       thread.add({ ...userItem(message), steered: true, appliedRules });

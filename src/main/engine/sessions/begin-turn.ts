@@ -15,7 +15,7 @@ import { forgetFormerSessions } from "./forget-former-sessions.ts";
 import { isSameConnection, modelConnection } from "./model-connection.ts";
 
 /** The agent at work on one message. */
-export interface Turn {
+export interface StartedTurn {
   readonly end: Promise<TurnOutcome>;
 }
 
@@ -25,7 +25,7 @@ export async function beginTurn(
   thread: LiveThread,
   run: Run,
   message: Message,
-): Promise<Turn> {
+): Promise<StartedTurn> {
   const connection = modelConnection(context, thread);
   const { session, state } = thread;
   const knowsAll = !state.seedMessages?.length;
@@ -47,10 +47,10 @@ async function goOn(
   run: Run,
   session: AgentSession,
   message: Message,
-): Promise<Turn> {
-  const { request, noteDelivery } = await prepare(context, thread, run, session, message);
+): Promise<StartedTurn> {
+  const { request, recordDelivery } = await prepare(context, thread, run, session, message);
   const end = context.runtime.send({ ...request, sessionId: session.id }) as Promise<TurnOutcome>;
-  noteDelivery();
+  recordDelivery();
   return { end };
 }
 
@@ -61,14 +61,14 @@ async function open(
   run: Run,
   session: AgentSession,
   message: Message,
-): Promise<Turn> {
+): Promise<StartedTurn> {
   const { runtime, threads } = context;
   const initialMessages = await earlierMessages(context, thread, run);
   if (initialMessages.length > 0 && !thread.session && !message.isForOtherAgent) {
     thread.addNotice(translate("core.engine.notices.resumed"), "info", run.itemId);
   }
   await dropSession(context, thread);
-  const [agent, { request, noteDelivery }] = await Promise.all([
+  const [agent, { request, recordDelivery }] = await Promise.all([
     agentSetup(context, thread, session),
     prepare(context, thread, run, session, message),
   ]);
@@ -90,7 +90,7 @@ async function open(
   thread.session = session;
   threads.bindSession(sessionId, thread);
   thread.change({ sessionId, seedMessages: undefined });
-  noteDelivery();
+  recordDelivery();
   void forgetFormerSessions(context, thread);
   return { end: turn };
 }
@@ -131,8 +131,8 @@ async function prepare(
   if (prompt.rules.length > 0) thread.changeItem("user", run.itemId, { appliedRules: prompt.rules });
   return {
     request: { prompt: prompt.text, userImages: message.images },
-    noteDelivery() {
-      prompt.noteDelivery();
+    recordDelivery() {
+      prompt.recordDelivery();
       run.undelivered = undefined;
       session.runCount++;
       if (!isRepository) return;

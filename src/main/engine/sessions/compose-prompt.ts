@@ -14,7 +14,7 @@ export interface Prompt {
   readonly text: string;
   readonly rules: readonly AppliedRule[];
   /** To be called once the agent has the prompt: from then on it counts as told. */
-  noteDelivery(): void;
+  recordDelivery(): void;
 }
 
 /** What the agent reads of a message: the person's words, and what belongs to them. */
@@ -38,7 +38,7 @@ export async function composePrompt(
       ...(rules.text ? [rules.text] : []),
     ].join("\n\n"),
     rules: rules.rules,
-    noteDelivery() {
+    recordDelivery() {
       session.isIntroduced = true;
       for (const key of rules.keys) session.toldRules.add(key);
     },
@@ -46,7 +46,7 @@ export async function composePrompt(
 }
 
 /** The introduction and the rules that apply, for a history that has lost them. They count as told from now on. */
-export async function retellStandingTexts(
+export async function repeatStandingTexts(
   context: EngineContext,
   thread: LiveThread,
   session: AgentSession,

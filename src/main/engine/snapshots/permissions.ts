@@ -23,7 +23,7 @@ interface FoundFile {
 }
 
 /** A file that is gone keeps its entry. */
-export async function notePermissions(gitDir: string, files: readonly FoundFile[]): Promise<void> {
+export async function recordPermissions(gitDir: string, files: readonly FoundFile[]): Promise<void> {
   const known = await readPermissions(gitDir);
   const next = new Map(known);
   for (const { name, mode } of files) {

@@ -1,7 +1,7 @@
 import { chmod, lstat } from "node:fs/promises";
 import { toInput, toNames, toPath, toText } from "../../workspace/git/file-names.ts";
-import { withExecutable } from "../../workspace/git/keep-permissions.ts";
 import { findObstacle, makePlace, moveAway, removeEmptyFolders } from "../../workspace/git/make-place.ts";
+import { withExecutable } from "../../workspace/git/preserve-permissions.ts";
 import { findFormerlyIgnored, isIgnoreFile } from "./formerly-ignored.ts";
 import { readPermissions } from "./permissions.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";

@@ -1,8 +1,8 @@
 import { constants, type Stats } from "node:fs";
 import { access, lstat } from "node:fs/promises";
-import { takingPauses } from "../../../shared/node/pause.ts";
+import { createYielder } from "../../../shared/node/pause.ts";
 import { toInput, toNames, toPath } from "../../workspace/git/file-names.ts";
-import { notePermissions } from "./permissions.ts";
+import { recordPermissions } from "./permissions.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 
 /** More than this takes longer than anybody waits, and fills the disk. */
@@ -56,7 +56,7 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
 async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<void> {
   if (names.length === 0) return;
   const files: FoundFile[] = [];
-  const pause = takingPauses();
+  const pause = createYielder();
   for (let start = 0; start < names.length; start += filesAtOnce) {
     await pause();
     const portion = names.slice(start, start + filesAtOnce);
@@ -72,7 +72,7 @@ async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<v
       settings: { "core.bigFileThreshold": "16m" },
     });
   }
-  await notePermissions(store.gitDir, files);
+  await recordPermissions(store.gitDir, files);
 }
 
 /** Each is done within the time that a call of git may take, and stays done when a later one is not. */

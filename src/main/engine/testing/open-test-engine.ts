@@ -103,7 +103,7 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
   });
 
   /** The thread as windows see it, as soon as it is so. */
-  async function seen(threadId: string, isSo: (state: ThreadState) => boolean): Promise<ThreadState> {
+  async function seen(threadId: string, matches: (state: ThreadState) => boolean): Promise<ThreadState> {
     for (;;) {
       const next = new Promise<void>((resolve) => {
         const stop = pushes.subscribe(() => {
@@ -114,7 +114,7 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
       const last = updates.findLast(
         (update) => update.type === "thread" && update.state.summary.id === threadId,
       );
-      if (last?.type === "thread" && isSo(last.state)) return last.state;
+      if (last?.type === "thread" && matches(last.state)) return last.state;
       await next;
     }
   }

@@ -71,7 +71,7 @@ export class ThreadRecords {
 
   /** A new thread goes to the disk with its first change. */
   add(state: ThreadState, mode: AgentMode): LiveThread {
-    const thread = new LiveThread(state, mode, (changed) => this.noteChange(changed));
+    const thread = new LiveThread(state, mode, (changed) => this.recordChange(changed));
     this.threads.set(thread.id, thread);
     return thread;
   }
@@ -124,7 +124,7 @@ export class ThreadRecords {
     await this.save(thread);
   }
 
-  private noteChange(thread: LiveThread): void {
+  private recordChange(thread: LiveThread): void {
     // A run may still be ending in a thread that was deleted.
     if (this.threads.get(thread.id) !== thread) return;
     this.unpushed.add(thread);
@@ -167,12 +167,12 @@ export class ThreadRecords {
       await this.files.saveThread(thread.state);
       if (this.failing.delete(thread)) thread.addNotice(translate("core.engine.notices.savedAgain"), "info");
     } catch (error) {
-      if (this.threads.get(thread.id) === thread) this.noteFailedSave(thread, error);
+      if (this.threads.get(thread.id) === thread) this.recordFailedSave(thread, error);
       throw error;
     }
   }
 
-  private noteFailedSave(thread: LiveThread, error: unknown): void {
+  private recordFailedSave(thread: LiveThread, error: unknown): void {
     this.unsaved.add(thread);
     this.saveLater();
     if (this.failing.has(thread)) return;

@@ -100,7 +100,7 @@ export class Limits implements WorkLimits {
     if (budgetUsd === null || cost === null || !thread.run) return;
     const percent = settings.prefs().budgetWarnPercent;
     const amounts = { cost: this.money(cost), budget: this.money(budgetUsd) };
-    const tell = (kind: "budgetHit" | "budgetWarn", body: string) =>
+    const announce = (kind: "budgetHit" | "budgetWarn", body: string) =>
       notify({
         kind: "budget",
         threadId: thread.id,
@@ -111,12 +111,12 @@ export class Limits implements WorkLimits {
     if (cost >= budgetUsd) {
       thread.change({ budgetHit: true });
       thread.addNotice(translate("core.engine.notices.budgetHit", amounts), "warn");
-      tell("budgetHit", translate("core.engine.notify.budgetHitBody", { title }));
+      announce("budgetHit", translate("core.engine.notify.budgetHitBody", { title }));
       stop(thread);
     } else if (percent > 0 && cost >= (budgetUsd * percent) / 100 && !thread.run.hasWarnedOfBudget) {
       thread.run.hasWarnedOfBudget = true;
       thread.addNotice(translate("core.engine.notices.budgetWarn", { percent, ...amounts }), "warn");
-      tell("budgetWarn", translate("core.engine.notify.budgetWarnBody", { title, percent }));
+      announce("budgetWarn", translate("core.engine.notify.budgetWarnBody", { title, percent }));
     }
   }
 

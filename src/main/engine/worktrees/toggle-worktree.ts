@@ -1,7 +1,7 @@
 import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { WorktreeInfo } from "../../../shared/threads/thread.ts";
-import { noteCommonState } from "../../workspace/git/common-state.ts";
+import { recordCommonState } from "../../workspace/git/common-state.ts";
 import { copyUncommitted } from "../../workspace/git/copy-uncommitted.ts";
 import { repositoryStatus } from "../../workspace/git/repository-status.ts";
 import { applyWorktreeChanges, NothingToApplyError } from "../../workspace/git/worktrees.ts";
@@ -77,7 +77,7 @@ async function moveIntoWorktree({ worktrees, snapshots }: Parts, thread: LiveThr
       await snapshots.copyTo(projectPath, snapshot, cwd);
       // Snapshots leave out folders such as "build", which may hold sources all the same.
       await copyUncommitted(projectPath, cwd);
-      await noteCommonState(worktree.path);
+      await recordCommonState(worktree.path);
       return { text: translate("core.fixes.worktree.carried", { count }), tone: "info" };
     } catch (error) {
       const reason = errorMessage(error);

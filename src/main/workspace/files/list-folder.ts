@@ -1,13 +1,13 @@
 import { readdir } from "node:fs/promises";
 import { relative, sep } from "node:path";
+import { memoize } from "../../../shared/memoize.ts";
 import type { DirEntry } from "../../../shared/projects/files.ts";
-import { remember } from "../../../shared/remember.ts";
 import { bcp47Tag } from "../../../shared/texts/translate.ts";
 import { withFileErrors } from "./file-errors.ts";
 import { resolveInProject } from "./resolve-in-project.ts";
 import { type FilePreferences, readShownFiles } from "./shown-files.ts";
 
-const collator = remember((tag: string) => new Intl.Collator(tag));
+const collator = memoize((tag: string) => new Intl.Collator(tag));
 
 /** The entries of one folder of the project: folders first, then by name. */
 export function listFolder(

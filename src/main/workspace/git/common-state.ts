@@ -8,7 +8,7 @@ import { type GitOptions, runGit, runGitChecked } from "./run-git.ts";
 const ref = "refs/worktree/common";
 
 /** What the worktree holds now, the project has, too: from here on only what follows is news. */
-export async function noteCommonState(worktree: string): Promise<void> {
+export async function recordCommonState(worktree: string): Promise<void> {
   await withOwnIndex(async (options) => {
     await runGitChecked(worktree, ["read-tree", "HEAD"], options);
     await runGitChecked(worktree, ["add", "--all"], options);

@@ -5,10 +5,10 @@ import { isDeepStrictEqual } from "node:util";
 import type { DiffHunk } from "../../../shared/projects/changes.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { toInput, toName } from "./file-names.ts";
-import { keepingPermissions } from "./keep-permissions.ts";
 import { listUntracked, readNewFile } from "./load-review.ts";
 import { makePlace, nothingHeld } from "./make-place.ts";
 import { decodeText, diffFormat, diffSettings, type HunkDiff, parseDiff } from "./parse-diff.ts";
+import { preservingPermissions } from "./preserve-permissions.ts";
 import { findProjectEntry, type ProjectEntry } from "./project-entry.ts";
 import { runGitChecked } from "./run-git.ts";
 
@@ -105,7 +105,7 @@ async function revertHunk(
   trash: Verdict["trash"],
 ): Promise<void> {
   await applyPatch(folder, patch, "--reverse", "--check");
-  await keepingPermissions(folder, [toName(path)], async () => {
+  await preservingPermissions(folder, [toName(path)], async () => {
     await trashCopy(absolutePath, trash);
     await applyPatch(folder, patch, "--reverse");
   });
@@ -156,7 +156,7 @@ async function revert(folder: string, path: string, trash: Verdict["trash"]): Pr
   }
   if (files.length === 0) return;
   const checkout = ["checkout", "--pathspec-from-file=-", "--pathspec-file-nul"];
-  await keepingPermissions(folder, files, async () => {
+  await preservingPermissions(folder, files, async () => {
     for (const name of files) await makePlace(folder, name, nothingHeld, trash);
     await runGitChecked(folder, [...literally, ...checkout], { input: toInput(files) });
   });

@@ -1,7 +1,7 @@
 import { readFile, rm, symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { noteCommonState } from "./common-state.ts";
+import { recordCommonState } from "./common-state.ts";
 import {
   plainGit,
   temporaryFolder,
@@ -91,7 +91,7 @@ test("what both sides have already is no obstacle, and is not applied again", as
     await writeFiles(folder, { "a.txt": "2\n", "b.txt": "2\n", new: "2\n" });
     await rm(join(folder, "gone.txt"));
   }
-  await noteCommonState(worktree);
+  await recordCommonState(worktree);
   await expect(apply()).rejects.toThrow(NothingToApplyError);
 
   await writeFiles(worktree, { "a.txt": "3\n", new: "3\n" });

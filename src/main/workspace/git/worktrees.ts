@@ -3,10 +3,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { translate } from "../../../shared/texts/translate.ts";
 import { lastLines } from "../program-messages.ts";
-import { changedSinceCommonState, findCommonBase, noteCommonState } from "./common-state.ts";
+import { changedSinceCommonState, findCommonBase, recordCommonState } from "./common-state.ts";
 import { toName } from "./file-names.ts";
-import { keepingPermissions } from "./keep-permissions.ts";
 import { listUntracked } from "./load-review.ts";
+import { preservingPermissions } from "./preserve-permissions.ts";
 import { readStatus } from "./read-status.ts";
 import { findTopFolder, hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
 
@@ -60,11 +60,11 @@ export async function applyWorktreeChanges(project: string, worktree: string, ba
     const format = ["--patch", "--binary", "--no-renames", "--no-ext-diff", "--no-textconv"];
     format.push("--src-prefix=a/", "--dst-prefix=b/");
     await runGitChecked(source, ["diff-index", "--cached", ...format, `--output=${patch}`, tree]);
-    await keepingPermissions(target, files.map(toName), () => applyPatchFile(target, patch, files));
+    await preservingPermissions(target, files.map(toName), () => applyPatchFile(target, patch, files));
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
-  await noteCommonState(source);
+  await recordCommonState(source);
   return files.length;
 }
 

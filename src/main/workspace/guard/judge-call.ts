@@ -1,4 +1,4 @@
-import { takingPauses } from "../../../shared/node/pause.ts";
+import { createYielder } from "../../../shared/node/pause.ts";
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import { commands } from "./checks/check-commands.ts";
 import { computer, openOnComputer, stepsOfAllowedCalls } from "./checks/check-computer.ts";
@@ -73,7 +73,7 @@ export async function judgeCall(
   disk: Disk,
 ): Promise<PermissionDecision> {
   // Each check reads the whole call, which may name thousands of paths.
-  const pause = takingPauses();
+  const pause = createYielder();
   const call = toolCall(mode, tool, input, options, placeOf(options.cwd, disk, options));
   for (const check of checks) {
     await pause();

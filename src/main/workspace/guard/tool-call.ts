@@ -12,7 +12,7 @@ import { type LocatedCommand, locatedCommands } from "./shell/located-commands.t
 import { plainForms } from "./shell/plain-forms.ts";
 
 /** A call with everything that the checks want to know of it. */
-export interface ToolCall {
+export interface GuardedCall {
   readonly mode: AgentMode;
   /** In this mode nothing may be changed. */
   readonly changesNothing: boolean;
@@ -39,7 +39,7 @@ export interface CommandLine {
 }
 
 /** Answers the call, or leaves it to the next check. */
-export type Check = (call: ToolCall) => PermissionDecision | undefined;
+export type Check = (call: GuardedCall) => PermissionDecision | undefined;
 
 export function toolCall(
   mode: AgentMode,
@@ -47,7 +47,7 @@ export function toolCall(
   input: unknown,
   options: PermissionOptions,
   place: Place,
-): ToolCall {
+): GuardedCall {
   const fields = isRecord(input) ? input : {};
   // The tools take ".." away before they follow links.
   const full = (path: string) => resolve(fullPath(path, place));

@@ -53,11 +53,11 @@ export function ContextMenuPopup({
     const element = menu.current;
     if (!element) return;
     const { offsetWidth: width, offsetHeight: height } = element;
-    const keep = (value: number, room: number) =>
+    const clamp = (value: number, room: number) =>
       Math.max(popoverMargin, Math.min(value, room - popoverMargin));
     setPlace({
-      left: keep(align === "right" ? x - width : x, window.innerWidth - width),
-      top: keep(anchor === "above" ? y - height : y, window.innerHeight - height),
+      left: clamp(align === "right" ? x - width : x, window.innerWidth - width),
+      top: clamp(anchor === "above" ? y - height : y, window.innerHeight - height),
     });
     element.focus({ preventScroll: true });
   }, [x, y, align, anchor]);

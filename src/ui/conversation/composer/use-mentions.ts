@@ -8,10 +8,9 @@ const nothing: readonly never[] = [];
 /** What "@" does in a composer's field. */
 export function useMentions(
   field: RefObject<HTMLTextAreaElement | null>,
-  projectRoot: string | undefined,
+  root: string | undefined,
   text: string,
 ) {
-  const root = "listFiles" in window.orvane ? projectRoot : undefined;
   const [mention, setMention] = useState<OpenMention>();
   const [active, setActive] = useState(0);
   const { lists, load } = useProjectLists(root, text.includes("@"));

@@ -34,7 +34,6 @@ export function useProjectLists(root: string | undefined, hasMention: boolean) {
 
 /** Without a list there is nothing to offer; the message can be written all the same. */
 async function listFiles(root: string): Promise<readonly string[]> {
-  if (!("listFiles" in window.orvane)) return [];
   const answer = await window.orvane.listFiles(root);
   return answer.ok ? answer.files : [];
 }

@@ -134,7 +134,7 @@ export class ConversationScroll {
     this.place();
     if (hasOthers) {
       this.update();
-      this.noteTop();
+      this.recordTop();
     }
     this.reachTarget();
   }
@@ -217,7 +217,7 @@ export class ConversationScroll {
   private onResize(): void {
     if (!this.scroller?.clientHeight) return;
     this.place();
-    this.noteTop();
+    this.recordTop();
     const isGoingUp = performance.now() - this.scrolledUpAt < scrollingUpMs;
     if (this.sticks && !this.isGliding && !isGoingUp) this.follow();
     else this.update();
@@ -232,11 +232,11 @@ export class ConversationScroll {
     const { scroller } = this;
     if (!scroller) return;
     scroller.scrollTop = scroller.scrollHeight;
-    this.noteTop();
+    this.recordTop();
   }
 
   /** What moves the view outside of its events is not the person, but a change of what it shows. */
-  private noteTop(): void {
+  private recordTop(): void {
     if (!this.scroller?.clientHeight) return;
     this.lastTop = this.scroller.scrollTop;
     this.lastHeight = this.scroller.scrollHeight;

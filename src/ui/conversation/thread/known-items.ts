@@ -16,12 +16,12 @@ export interface KnownItems {
 export function useKnownItems(items: readonly ThreadItem[]): readonly ThreadItem[] {
   const known = useRef<KnownItems>({ pushed: [], items: [] });
   return useMemo(() => {
-    known.current = keepKnownItems(known.current, items);
+    known.current = reuseKnownItems(known.current, items);
     return known.current.items;
   }, [items]);
 }
 
-export function keepKnownItems(known: KnownItems, pushed: readonly ThreadItem[]): KnownItems {
+export function reuseKnownItems(known: KnownItems, pushed: readonly ThreadItem[]): KnownItems {
   let isSame = known.items.length === pushed.length;
   const items = pushed.map((item, index) => {
     const before = known.items[index];

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { RunRecord, ThreadItem, ToolItem } from "../../../shared/threads/thread-items.ts";
 import { findInThread } from "./find-in-thread.ts";
-import { keepKnownItems } from "./known-items.ts";
+import { reuseKnownItems } from "./known-items.ts";
 import { threadFacts } from "./thread-facts.ts";
 import { buildThreadRows } from "./thread-rows.ts";
 import { buildThreadUnits } from "./thread-units.ts";
@@ -108,10 +108,10 @@ test("items are found by what they say, whatever the case", () => {
 
 test("items that say the same stay the same objects", () => {
   const items = [user("a"), tool("b", { input: { list: [1, { deep: true }] } }), text("c")];
-  const known = keepKnownItems({ pushed: items, items }, structuredClone(items));
+  const known = reuseKnownItems({ pushed: items, items }, structuredClone(items));
   expect(known.items).toBe(items);
   const [first, second] = known.pushed as readonly [ThreadItem, ThreadItem];
-  const grown = keepKnownItems(known, [first, second, text("c", { text: "More" })]);
+  const grown = reuseKnownItems(known, [first, second, text("c", { text: "More" })]);
   expect(grown.items.map((item, index) => item === items[index])).toEqual([true, true, false]);
 });
 

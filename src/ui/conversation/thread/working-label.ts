@@ -1,4 +1,4 @@
-import { remember } from "../../../shared/remember.ts";
+import { memoize } from "../../../shared/memoize.ts";
 import { bcp47Tag, translate } from "../../../shared/texts/translate.ts";
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 import { describeToolCall } from "../tools/describe-tool-call.ts";
@@ -17,7 +17,7 @@ export function workingLabel(
 }
 
 const unitFormat = (unit: "second" | "minute") =>
-  remember((tag: string) => new Intl.NumberFormat(tag, { style: "unit", unit, unitDisplay: "short" }));
+  memoize((tag: string) => new Intl.NumberFormat(tag, { style: "unit", unit, unitDisplay: "short" }));
 const secondFormat = unitFormat("second");
 const minuteFormat = unitFormat("minute");
 

@@ -44,12 +44,17 @@ const longestTask = 140;
 
 export function describeToolCall(item: ToolItem, root: string | undefined): ToolDescriptor {
   const { toolName, input } = item;
-  const tell = (icon: Icon, verb: string, active: string, detail = "") => ({ icon, verb, active, detail });
+  const describe = (icon: Icon, verb: string, active: string, detail = "") => ({
+    icon,
+    verb,
+    active,
+    detail,
+  });
   const listed = (keys: readonly string[]) =>
     pathsRelativeTo(root, collectInputStrings(input, keys)).join(", ");
 
   if (isComputerTool(toolName)) {
-    return tell(
+    return describe(
       MonitorIcon,
       describeComputerStep(toolName, input, true),
       describeComputerStep(toolName, input),
@@ -58,13 +63,13 @@ export function describeToolCall(item: ToolItem, root: string | undefined): Tool
   if (isSkillTool(toolName)) {
     const name = skillName(input);
     return name
-      ? tell(
+      ? describe(
           SparkIcon,
           translate("panel.thread.tool.skillNamed", { name }),
           translate("panel.thread.tool.skillLoadingNamed", { name }),
           name,
         )
-      : tell(
+      : describe(
           SparkIcon,
           translate("panel.thread.tool.skillsLoaded"),
           translate("panel.thread.tool.skillsLoading"),
@@ -75,10 +80,10 @@ export function describeToolCall(item: ToolItem, root: string | undefined): Tool
     const images = commandImagePaths(item);
     if (images.length > 0) {
       const detail = pathsRelativeTo(root, images).join(", ");
-      return tell(ImageIcon, translate("panel.thread.tool.imageCodeVerb"), active, detail);
+      return describe(ImageIcon, translate("panel.thread.tool.imageCodeVerb"), active, detail);
     }
     const commands = collectInputStrings(input, ["command", "commands"]).join(" && ");
-    return tell(
+    return describe(
       TerminalIcon,
       translate("panel.thread.tool.commandVerb"),
       active,
@@ -86,7 +91,7 @@ export function describeToolCall(item: ToolItem, root: string | undefined): Tool
     );
   }
   if (editTools.has(toolName)) {
-    return tell(
+    return describe(
       PencilIcon,
       translate("panel.thread.tool.editVerb"),
       translate("panel.thread.tool.editActive"),
@@ -97,14 +102,14 @@ export function describeToolCall(item: ToolItem, root: string | undefined): Tool
   }
   switch (toolName) {
     case "read_files":
-      return tell(
+      return describe(
         FileIcon,
         translate("panel.thread.tool.readVerb"),
         translate("panel.thread.tool.readActive"),
         listed(["path", "paths", "file", "files"]) || translate("panel.thread.tool.readFallbackDetail"),
       );
     case "search_codebase":
-      return tell(
+      return describe(
         SearchIcon,
         translate("panel.thread.tool.searchVerb"),
         translate("panel.thread.tool.searchActive"),
@@ -112,13 +117,13 @@ export function describeToolCall(item: ToolItem, root: string | undefined): Tool
           translate("panel.thread.tool.searchFallbackDetail"),
       );
     case "take_screenshot":
-      return tell(
+      return describe(
         ImageIcon,
         translate("panel.thread.tool.screenshotVerb"),
         translate("panel.thread.tool.screenshotActive"),
       );
     case planTool:
-      return tell(
+      return describe(
         ChecklistIcon,
         translate("panel.thread.tool.planVerb"),
         translate("panel.thread.tool.planActive"),
@@ -126,7 +131,7 @@ export function describeToolCall(item: ToolItem, root: string | undefined): Tool
       );
     case organizeTool: {
       const moves = isRecord(input) && Array.isArray(input.moves) ? input.moves : [];
-      return tell(
+      return describe(
         FileIcon,
         translate("panel.thread.tool.organizeVerb"),
         translate("panel.thread.tool.organizeActive"),
@@ -134,14 +139,14 @@ export function describeToolCall(item: ToolItem, root: string | undefined): Tool
       );
     }
     case takeoverTool:
-      return tell(
+      return describe(
         HandIcon,
         translate("panel.thread.tool.takeoverVerb"),
         translate("panel.thread.tool.takeoverActive"),
         firstInputString(input, ["reason"]),
       );
     case "spawn_agent":
-      return tell(
+      return describe(
         SparkIcon,
         translate("panel.thread.tool.subagentVerb"),
         translate("panel.thread.tool.subagentActive"),
@@ -150,21 +155,21 @@ export function describeToolCall(item: ToolItem, root: string | undefined): Tool
   }
   if (toolName.startsWith("browser_")) {
     const { verb, active, detail } = describeBrowserCall(toolName, input);
-    return tell(GlobeIcon, verb, active, detail);
+    return describe(GlobeIcon, verb, active, detail);
   }
   if (isMcpToolName(toolName)) {
     const { serverName: server, toolName: tool } = parseMcpToolName(toolName) ?? {
       serverName: "mcp",
       toolName,
     };
-    return tell(
+    return describe(
       PlugIcon,
       translate("panel.thread.tool.mcpVerb", { server }),
       translate("panel.thread.tool.mcpActive", { server }),
       tool,
     );
   }
-  return tell(SparkIcon, toolName, translate("panel.thread.tool.genericRunning", { name: toolName }));
+  return describe(SparkIcon, toolName, translate("panel.thread.tool.genericRunning", { name: toolName }));
 }
 
 const patchedFiles = (input: unknown): readonly string[] =>

@@ -1,13 +1,13 @@
 import { Notice } from "../../base/controls/notice.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
-import { isAccountComing, useSettings } from "../settings-context.ts";
+import { isAccountLoading, useSettings } from "../settings-context.ts";
 import styles from "./account.module.css";
 
 /** In place of an account's figures: they are on their way, or could not be read. */
 export function AccountUnknown({ bars }: { readonly bars: 1 | 2 }) {
   const { t } = useLocale();
   const { account } = useSettings();
-  if (!isAccountComing(account)) return <Notice tone="error">{account.error}</Notice>;
+  if (!isAccountLoading(account)) return <Notice tone="error">{account.error}</Notice>;
   return (
     <div role="status" aria-label={t("settings.connection.account.checking")} className={styles.placeholder}>
       <span />

@@ -6,7 +6,7 @@ import { GaugeIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { AllowanceMeters } from "../../base/usage/allowance-meters.tsx";
 import { SubscriptionUsage } from "../../base/usage/subscription-usage.tsx";
-import { isAccountComing, useSettings } from "../settings-context.ts";
+import { isAccountLoading, useSettings } from "../settings-context.ts";
 import { WebButton } from "../web-button.tsx";
 import styles from "./account.module.css";
 import { AccountUnknown } from "./account-unknown.tsx";
@@ -22,7 +22,7 @@ export function PlanCard() {
       <div className={styles.cardHead}>
         <div className={styles.names}>
           <span>{t("settings.account.plan.current")}</span>
-          {isAccountComing(state) ? (
+          {isAccountLoading(state) ? (
             <span className={styles.nameToCome} />
           ) : (
             <strong>{account ? planName(account) : "—"}</strong>

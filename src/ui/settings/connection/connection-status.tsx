@@ -2,7 +2,7 @@ import { Dot } from "../../base/controls/marks.tsx";
 import { hostOf } from "../../base/format/host-of.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { RefreshAccount } from "../account/refresh-account.tsx";
-import { isAccountComing, useSetting, useSettings } from "../settings-context.ts";
+import { isAccountLoading, useSetting, useSettings } from "../settings-context.ts";
 import styles from "./connection.module.css";
 
 /** Whether the gateway answers, and who pays for it. */
@@ -11,7 +11,7 @@ export function ConnectionStatus() {
   const gatewayUrl = useSetting("gatewayUrl");
   const { account: state, models } = useSettings();
   const { account, error } = state;
-  const isChecking = isAccountComing(state);
+  const isChecking = isAccountLoading(state);
   return (
     <div className={styles.status}>
       <Dot state={isChecking ? "running" : error ? "off" : "on"} />

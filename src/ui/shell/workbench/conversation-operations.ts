@@ -152,7 +152,7 @@ export function createConversationOperations(
     return true;
   };
 
-  const tell = <Answer extends { readonly ok: boolean }>(answer: Answer): Answer => {
+  const toastFailure = <Answer extends { readonly ok: boolean }>(answer: Answer): Answer => {
     if (!answer.ok && "error" in answer) toast("error", String(answer.error));
     return answer;
   };
@@ -165,7 +165,7 @@ export function createConversationOperations(
   /** Asks first when that would revert what the person has changed since. */
   const rewind = async (wanted: Parameters<typeof orvane.rewindLastMessage>[0]): Promise<boolean> => {
     const { threadId, itemId } = wanted;
-    const answer = tell(await orvane.rewindLastMessage(wanted));
+    const answer = toastFailure(await orvane.rewindLastMessage(wanted));
     if (!answer.ok) return false;
     if ("conflicts" in answer) {
       store.set({ dialog: { kind: "take-back", threadId, itemId, conflicts: answer.conflicts } });
@@ -181,7 +181,7 @@ export function createConversationOperations(
   const branch = async (itemId: string) => {
     const threadId = activeThreadId(store.get());
     if (!threadId) return;
-    const answer = tell(await orvane.branchThread({ threadId, itemId }));
+    const answer = toastFailure(await orvane.branchThread({ threadId, itemId }));
     if (!answer.ok) return;
     tabs.openBranchedThread(answer.threadId);
     request(answer.prompt, answer.threadId);
@@ -261,7 +261,7 @@ export function createConversationOperations(
     async restoreTo(itemId: string): Promise<boolean> {
       const threadId = activeThreadId(store.get());
       if (!threadId) return false;
-      const answer = tell(await orvane.restoreCheckpoint({ threadId, itemId }));
+      const answer = toastFailure(await orvane.restoreCheckpoint({ threadId, itemId }));
       if (!answer.ok) return false;
       request(answer.prompt, threadId);
       toast("ok", translate("wb.app.checkpointRestored"));
@@ -287,12 +287,12 @@ export function createConversationOperations(
     },
 
     async openTarget(target: string): Promise<boolean> {
-      return tell(await orvane.openTarget(target)).ok;
+      return toastFailure(await orvane.openTarget(target)).ok;
     },
 
     /** Answers whether the steps were stored. */
     async updatePlan(threadId: string, steps: readonly PlanStep[]): Promise<boolean> {
-      return tell(await orvane.updateThreadPlan({ threadId, steps })).ok;
+      return toastFailure(await orvane.updateThreadPlan({ threadId, steps })).ok;
     },
 
     /** Carries the plan out in a mode that may change files. */
@@ -301,7 +301,7 @@ export function createConversationOperations(
         store.set({ mode });
         void orvane.setPreferences({ mode });
       }
-      tell(await orvane.sendMessage({ threadId, prompt, mode }));
+      toastFailure(await orvane.sendMessage({ threadId, prompt, mode }));
     },
 
     stopSubagent: (threadId: string, subagentId: string) => orvane.stopSubagent({ threadId, subagentId }),
@@ -309,18 +309,18 @@ export function createConversationOperations(
     /** For the task whose queue is shown: a task that was opened meanwhile must not get its messages. */
     queueOf: (threadId: string) => ({
       move: async (queueId: string, delta: number) =>
-        void tell(await orvane.queueMove({ threadId, queueId, delta })),
+        void toastFailure(await orvane.queueMove({ threadId, queueId, delta })),
       async clear(): Promise<readonly QueuedMessage[]> {
-        const answer = tell(await orvane.queueClear({ threadId }));
+        const answer = toastFailure(await orvane.queueClear({ threadId }));
         return answer.ok ? answer.removed : [];
       },
       restore: async (messages: readonly QueuedMessage[], index: number, paused: boolean) =>
-        void tell(await orvane.queueRestore({ threadId, messages, index, paused })),
-      resume: async () => void tell(await orvane.queueResume({ threadId })),
+        void toastFailure(await orvane.queueRestore({ threadId, messages, index, paused })),
+      resume: async () => void toastFailure(await orvane.queueResume({ threadId })),
       update: async (queueId: string, prompt: string) =>
-        void tell(await orvane.queueUpdate({ threadId, queueId, prompt })),
-      remove: async (queueId: string) => void tell(await orvane.queueRemove({ threadId, queueId })),
-      sendNow: async (queueId: string) => void tell(await orvane.queueSendNow({ threadId, queueId })),
+        void toastFailure(await orvane.queueUpdate({ threadId, queueId, prompt })),
+      remove: async (queueId: string) => void toastFailure(await orvane.queueRemove({ threadId, queueId })),
+      sendNow: async (queueId: string) => void toastFailure(await orvane.queueSendNow({ threadId, queueId })),
     }),
 
     async compact() {
@@ -328,7 +328,7 @@ export function createConversationOperations(
       if (!thread || thread.running || store.get().compacting) return;
       store.set({ compacting: true });
       try {
-        if (tell(await orvane.compactThread(thread.summary.id)).ok) {
+        if (toastFailure(await orvane.compactThread(thread.summary.id)).ok) {
           toast("ok", translate("wb.app.contextCompacted"));
         }
       } finally {

@@ -17,7 +17,7 @@ export function createProjectChoice({ store, orvane }: WorkbenchContext) {
     const { selectedProject } = store.get();
     const project = findProject(store.get(), selectedProject);
     store.set({ gitInfo: undefined });
-    if (!project || project.missing || project.remote || !("projectGitInfo" in orvane)) return;
+    if (!project || project.missing || project.remote) return;
     const gitInfo = await orvane.projectGitInfo(project.path);
     if (store.get().selectedProject !== selectedProject) return;
     store.set({ gitInfo, ...(!(gitInfo.isGitRepo && gitInfo.hasCommits) && { worktree: false }) });

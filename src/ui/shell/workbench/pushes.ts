@@ -96,7 +96,7 @@ export function createPushes(
       }),
 
     async loadPending() {
-      if ("listApprovals" in orvane) addApprovals(await orvane.listApprovals());
+      addApprovals(await orvane.listApprovals());
     },
 
     /** Fetches what the shown tab needs and is not there yet. */

@@ -58,7 +58,6 @@ export function createStartup(
   };
 
   const showFailedShortcuts = async () => {
-    if (!("shortcutStatus" in orvane)) return;
     const status = await orvane.shortcutStatus();
     if (status.global) toast("warn", translate("wb.app.globalShortcutFailed"));
     if (status.quick) toast("warn", translate("wb.app.quickShortcutFailed"));
@@ -151,7 +150,7 @@ function isModeAllowed(mode: PublicSettings["mode"], settings: PublicSettings): 
  * On a Mac the first use of a stored key makes the system ask the person, and everything waits for the
  * answer. When a call stays out and the main process does not even answer a ping, the window says so.
  */
-function watchKeychain(ping: () => Promise<unknown>, tell: (isWaiting: boolean) => void): () => void {
+function watchKeychain(ping: () => Promise<unknown>, onChange: (isWaiting: boolean) => void): () => void {
   if (detectPlatform() !== "darwin") return () => {};
   let isOver = false;
   const timer = setTimeout(async () => {
@@ -159,11 +158,11 @@ function watchKeychain(ping: () => Promise<unknown>, tell: (isWaiting: boolean) 
       ping().then(() => false),
       new Promise<boolean>((resolve) => setTimeout(resolve, pingWaitMs, true)),
     ]);
-    if (isBlocked && !isOver) tell(true);
+    if (isBlocked && !isOver) onChange(true);
   }, keychainWaitMs);
   return () => {
     isOver = true;
     clearTimeout(timer);
-    tell(false);
+    onChange(false);
   };
 }

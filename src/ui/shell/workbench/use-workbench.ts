@@ -3,11 +3,11 @@ import { useStore } from "../../base/state/store.ts";
 import type { WorkbenchState } from "./state.ts";
 import type { Workbench } from "./workbench.ts";
 
-export const WorkbenchContext = createContext<Workbench | undefined>(undefined);
+export const CurrentWorkbench = createContext<Workbench | undefined>(undefined);
 
 /** The operations of this window. */
 export function useWorkbench(): Workbench {
-  const workbench = useContext(WorkbenchContext);
+  const workbench = useContext(CurrentWorkbench);
   if (!workbench) throw new Error("There is no workbench around this component.");
   return workbench;
 }

@@ -32,8 +32,8 @@ export class AgentProcess {
     const child = this.family.leader;
     this.output = child.stdout as Readable;
     this.closed = new Promise((resolve) => child.once("close", () => resolve()));
-    child.stderr?.setEncoding("utf8").on("data", (text: string) => this.noteError(text));
-    child.on("error", (error) => this.noteError(`\n${error.message}`));
+    child.stderr?.setEncoding("utf8").on("data", (text: string) => this.recordError(text));
+    child.on("error", (error) => this.recordError(`\n${error.message}`));
     child.stdin?.on("error", ignoreBrokenPipe);
     child.once("exit", async () => {
       await this.end();
@@ -62,7 +62,7 @@ export class AgentProcess {
     return this.ending;
   }
 
-  private noteError(text: string): void {
+  private recordError(text: string): void {
     this.errorText = (this.errorText + text).slice(-keptErrorLength);
   }
 }

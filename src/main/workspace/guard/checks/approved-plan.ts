@@ -3,13 +3,13 @@ import { isMcpToolName } from "../../../../shared/settings/mcp-names.ts";
 import { commandTools, editTools, scriptTools } from "../../../../shared/threads/tool-names.ts";
 import { isAutoRunFile } from "../paths/special-files.ts";
 import { fullPath, isReallyInside } from "../place.ts";
-import type { ToolCall } from "../tool-call.ts";
+import type { GuardedCall } from "../tool-call.ts";
 import { couldRunRepositoryProgram, isRiskyIn, readsSensitiveFile } from "./check-commands.ts";
 import { isTerminalApp } from "./computer-steps.ts";
 import { toolCallIntents } from "./intents.ts";
 
 /** The call is of the kind that a person agrees to together with a plan. */
-export function isSafeUnderPlan({ tool, input, commands, edited, place }: ToolCall): boolean {
+export function isSafeUnderPlan({ tool, input, commands, edited, place }: GuardedCall): boolean {
   if (tool === "propose_plan" || scriptTools.has(tool) || isMcpToolName(tool)) return false;
   if (toolCallIntents(tool, input).includes("delete")) return false;
   if (commandTools.has(tool)) {

@@ -7,7 +7,7 @@ import { isProtected, sensitivePaths } from "../paths/guarded-paths.ts";
 import { executableExtensions, isExecutableFile } from "../paths/special-files.ts";
 import { allow, allowFor, ask, askFor, denyFor, type PermissionDecision } from "../permission.ts";
 import { fullPath } from "../place.ts";
-import type { Check, ToolCall } from "../tool-call.ts";
+import type { Check, GuardedCall } from "../tool-call.ts";
 import { chordsOf, closesOrDeletes, isTerminalReturn, pressesReturn } from "./chord-meanings.ts";
 import {
   type ComputerStep,
@@ -47,7 +47,7 @@ export const stepsOfAllowedCalls: Check = (call) => {
   return decisions.find(({ action }) => action === "deny") ?? allow;
 };
 
-function judgeOpening(target: string, app: string, call: ToolCall): PermissionDecision {
+function judgeOpening(target: string, app: string, call: GuardedCall): PermissionDecision {
   const { mode, options, place } = call;
   const isAuto = mode === "auto";
   const isWeb = isWebAddress(target);
@@ -115,7 +115,7 @@ function judgeAction({ action, text, keys }: ComputerStep, isMac: boolean): Perm
 function judgeStep(
   steps: readonly ComputerStep[],
   index: number,
-  call: ToolCall,
+  call: GuardedCall,
 ): PermissionDecision | undefined {
   const step = steps[index] ?? {};
   const app = textOf(call.fields.app);

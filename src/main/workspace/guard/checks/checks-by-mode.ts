@@ -17,12 +17,12 @@ import { isReadOnlyCommand } from "../commands/read-only.ts";
 import { sensitivePaths } from "../paths/guarded-paths.ts";
 import { allow, allowFor, ask, askFor, denyFor } from "../permission.ts";
 import { isReallyInside } from "../place.ts";
-import type { Check, ToolCall } from "../tool-call.ts";
+import type { Check, GuardedCall } from "../tool-call.ts";
 
-const readsSensitive = ({ read = [], place }: ToolCall): boolean =>
+const readsSensitive = ({ read = [], place }: GuardedCall): boolean =>
   read.map((path) => ({ path, isPattern: false })).some(sensitivePaths(place));
 
-const readsInside = ({ read = [], place }: ToolCall, folders: readonly string[] = [place.cwd]): boolean =>
+const readsInside = ({ read = [], place }: GuardedCall, folders: readonly string[] = [place.cwd]): boolean =>
   read.every((path) => folders.some((folder) => isReallyInside(folder, path, place.disk)));
 
 export const fullAccess: Check = ({ mode }) =>

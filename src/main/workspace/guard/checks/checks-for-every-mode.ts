@@ -20,7 +20,7 @@ import { renamesFolders, wholeFolders } from "../paths/whole-folders.ts";
 import { allowFor, askFor, denyFor, type PermissionDecision } from "../permission.ts";
 import type { Place } from "../place.ts";
 import { programName, type ShellWord } from "../shell/command-words.ts";
-import type { Check, CommandLine, ToolCall } from "../tool-call.ts";
+import type { Check, CommandLine, GuardedCall } from "../tool-call.ts";
 import {
   criticalComputerStep,
   isControlledTerminal,
@@ -101,7 +101,7 @@ export const criticalDeletes: Check = (call) => {
   return { ...askFor("core.permissions.ask.criticalDelete", { what }), strict: true, critical: true };
 };
 
-function criticalOperationOf({ tool, input, commands }: ToolCall): CriticalOperation | undefined {
+function criticalOperationOf({ tool, input, commands }: GuardedCall): CriticalOperation | undefined {
   for (const command of commands) {
     const operation = criticalDelete(command.forms, command.parts);
     if (operation) return operation;
@@ -199,7 +199,7 @@ export const personOnlyApps: Check = ({ mode, tool, fields }) => {
 /** Password managers belong to the person alone, terminals have a tool of their own. */
 export function refusalOfApps(
   apps: readonly string[],
-  mode: ToolCall["mode"],
+  mode: GuardedCall["mode"],
 ): PermissionDecision | undefined {
   if (apps.some(isPasswordManager)) return denyFor("core.permissions.deny.personOnlyApp");
   return mode !== "full" && apps.some(isControlledTerminal)

@@ -2,7 +2,7 @@
  * What people write about dangerous steps in their rules, instructions and skills: "never delete
  * files", "önce bana sor". It is recognised sentence by sentence, by fixed words of English and Turkish.
  */
-import { rememberLatest } from "../../../../shared/remember.ts";
+import { memoizeLatest } from "../../../../shared/memoize.ts";
 import type { Intent } from "./intents.ts";
 import { type WordFinder, wordFinder } from "./word-finder.ts";
 
@@ -89,7 +89,7 @@ export function guardsFromTexts(sources: readonly GuardSource[]): Guards {
 }
 
 /** Hundreds of unchanged rules and skills are looked at again every few seconds while an agent works. */
-const guardsInText = rememberLatest(
+const guardsInText = memoizeLatest(
   (text: string) =>
     sentencesOf(text).flatMap((sentence) =>
       sentenceGuards(sentence).map(([intent, level]) => ({ intent, level, sentence })),

@@ -1,7 +1,7 @@
 /** Folders that an agent may not read or change like others. */
 import { basename, dirname, resolve, sep } from "node:path";
+import { memoize } from "../../../../shared/memoize.ts";
 import { isInside } from "../../../../shared/node/paths.ts";
-import { remember } from "../../../../shared/remember.ts";
 import type { Place } from "../place.ts";
 import type { Disk } from "./disk.ts";
 import { couldLieIn, hasWildcard } from "./path-pattern.ts";
@@ -41,7 +41,7 @@ const sensitiveStart = new RegExp(
   [...new Set(sensitiveNames.map((name) => name.replace(/\/.*/, "").replace(".", "\\.")))].join("|"),
 );
 
-const sensitiveFolders = remember((home: string) => sensitiveNames.map((name) => resolve(home, name)));
+const sensitiveFolders = memoize((home: string) => sensitiveNames.map((name) => resolve(home, name)));
 
 const liesIn = (folder: string, path: string): boolean =>
   path.startsWith(folder) && (path.length === folder.length || path.charAt(folder.length) === sep);

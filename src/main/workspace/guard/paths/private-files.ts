@@ -1,12 +1,12 @@
 import { relative } from "node:path";
 import { isRecord } from "../../../../shared/is-record.ts";
+import { memoize } from "../../../../shared/memoize.ts";
 import { isInside } from "../../../../shared/node/paths.ts";
 import {
   compileIgnorePatterns,
   type IgnoreRule,
   isIgnoredPath,
 } from "../../../../shared/projects/ignore-patterns.ts";
-import { remember } from "../../../../shared/remember.ts";
 import { fullPath, type Place } from "../place.ts";
 import { decoded, pathInAddress } from "./file-address.ts";
 
@@ -20,7 +20,7 @@ export interface PrivateFiles {
 export const privateFilesOf = (patterns: readonly string[]): PrivateFiles => compiled(patterns.join("\n"));
 
 // Each command that an agent runs asks for the same few.
-const compiled = remember((patterns: string): PrivateFiles => {
+const compiled = memoize((patterns: string): PrivateFiles => {
   const lines = patterns.split("\n");
   const parts = lines
     .filter((line) => /^\s*[^!#\s]/.test(line))

@@ -4,7 +4,7 @@
  * never gives up, and where shells differ it sees rather too much than too little.
  */
 
-import { rememberLatest } from "../../../../shared/remember.ts";
+import { memoizeLatest } from "../../../../shared/memoize.ts";
 import { codeInArguments } from "./code-in-arguments.ts";
 import type { ShellCommand } from "./command-words.ts";
 import { ShellReader } from "./shell-reader.ts";
@@ -13,7 +13,7 @@ import { ShellReader } from "./shell-reader.ts";
 const maxDepth = 8;
 
 /** Several rules ask for the same text, one after another. */
-export const shellCommands = rememberLatest((text: string) => readCommands(text, 0));
+export const shellCommands = memoizeLatest((text: string) => readCommands(text, 0));
 
 function readCommands(text: string, depth: number): readonly ShellCommand[] {
   if (depth > maxDepth) return [looseCommand(text)];

@@ -10,7 +10,7 @@ const tokens = { firstTimestamp: 50_364, lastTimestamp: 51_864, end: 50_257 };
  * A tiny Whisper model in GGML format that hears the same sentence, of at most five words, in any sound.
  * All weights are zero except those that map each position of the output to one token.
  */
-export function madeUpModel(sentence: string): Buffer {
+export function syntheticModel(sentence: string): Buffer {
   const words = [" ", ...sentence.split(" ").map((word) => ` ${word}`)];
   const wordIds = words.slice(1).map((_, index) => index + 1);
   const sequence = [tokens.firstTimestamp, ...wordIds, tokens.lastTimestamp, tokens.end];

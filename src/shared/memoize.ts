@@ -1,5 +1,5 @@
 /** Each value is made once and kept for good: for few keys and values that are dear to make. */
-export function remember<Key, Value>(make: (key: Key) => Value): (key: Key) => Value {
+export function memoize<Key, Value>(make: (key: Key) => Value): (key: Key) => Value {
   const values = new Map<Key, { readonly value: Value }>();
   return (key) => {
     const known = values.get(key);
@@ -11,7 +11,7 @@ export function remember<Key, Value>(make: (key: Key) => Value): (key: Key) => V
 }
 
 /** The same for keys without end, such as texts: only the latest few values are kept. */
-export function rememberLatest<Key, Value>(make: (key: Key) => Value, count = 4): (key: Key) => Value {
+export function memoizeLatest<Key, Value>(make: (key: Key) => Value, count = 4): (key: Key) => Value {
   const values = new Map<Key, { readonly value: Value }>();
   return (key) => {
     const known = values.get(key) ?? { value: make(key) };

@@ -7,7 +7,7 @@ import type { LiveThread } from "../live-thread.ts";
 import { assertAgentCanWork } from "./assert-agent-can-work.ts";
 
 /** Policy, limits and the thread's own budget, which may have come with the message. */
-export async function assertMayGoOn(
+export async function assertMayContinue(
   { limits, settings }: EngineContext,
   thread: LiveThread,
   { mode, modelId = thread.summary.modelId, budgetUsd }: SendMessageRequest,

@@ -5,7 +5,7 @@ import { toPath } from "./file-names.ts";
  * Git writes a file anew with default permissions, which would open a private one to everybody. Only whether
  * it can be run follows git. Names have one character for each byte.
  */
-export async function keepingPermissions(
+export async function preservingPermissions(
   folder: string,
   names: readonly string[],
   rewrite: () => Promise<void>,
