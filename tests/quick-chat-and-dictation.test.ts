@@ -3,7 +3,7 @@ import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
-import { describeModel, madeUpModel } from "../src/main/core/dictation/testing/synthetic-model.ts";
+import { describeModel, syntheticModel } from "../src/main/core/dictation/testing/synthetic-model.ts";
 import { openFileServer } from "../src/main/core/testing/file-server.ts";
 import { findBarriers } from "./support/accessibility.ts";
 import type { Application } from "./support/application.ts";
@@ -203,7 +203,7 @@ test("speech is put at the caret or sent, and the microphone is open only meanwh
 }) => {
   const { folder } = application.bus;
   await using server = await openFileServer();
-  const model = madeUpModel(spoken);
+  const model = syntheticModel(spoken);
   server.files.set("model", model);
   const source = { url: server.url, models: { fast: describeModel("model", model) } };
   await writeFile(join(folder, "models.json"), JSON.stringify(source));

@@ -7,11 +7,11 @@ import { openFileServer } from "../testing/file-server.ts";
 import { DictationService } from "./dictation-service.ts";
 import { createMicrophone } from "./microphone.ts";
 import { SpeechEngine } from "./speech-engine.ts";
-import { describeModel, madeUpModel } from "./testing/synthetic-model.ts";
+import { describeModel, syntheticModel } from "./testing/synthetic-model.ts";
 import { checkPcmDuration, cleanTranscript } from "./transcript.ts";
 
-const fast = madeUpModel("Run the tests [music]");
-const accurate = madeUpModel("Run all tests");
+const fast = syntheticModel("Run the tests [music]");
+const accurate = syntheticModel("Run all tests");
 const twoSeconds = new Uint8Array(64_000);
 
 async function openService() {
