@@ -26,10 +26,14 @@ export interface OwnWindows {
   processIds(): readonly number[];
 }
 
-/** Reads the screen, and sends input as if it came from the person's mouse and keyboard. */
-export interface ScreenControl {
+export interface ScreenReader {
   primaryDisplay(): Promise<Rectangle>;
+  /** On a scaled display the picture has more pixels than the area has points. */
   capture(area: Rectangle): Promise<RawPicture>;
+}
+
+/** Reads the screen, and sends input as if it came from the person's mouse and keyboard. */
+export interface ScreenControl extends ScreenReader {
   /** Lets the person drag a rectangle. Returns undefined when they cancel, or the signal aborts. */
   selectRegion(signal: AbortSignal): Promise<Rectangle | undefined>;
   /**

@@ -1,11 +1,11 @@
 import type { Unsubscribe } from "../shared/emitter.ts";
-import type { HiddenPage, OwnWindows, ScreenControl } from "./computer-facilities.ts";
+import type { HiddenPage, OwnWindows, ScreenControl, ScreenReader } from "./computer-facilities.ts";
 
 /**
  * What the application asks of the desktop that it runs on. The interface has plain names and knows
  * nothing of tasks or agents, so that another system or another shell is one more folder beside
- * `chromium` and `linux`. A facility that this desktop lacks says so with `isAvailable`; the
- * application works on without it.
+ * `chromium`, `linux`, `macos` and `windows`. A facility that this desktop lacks says so with
+ * `isAvailable`; the application works on without it.
  */
 export interface Desktop {
   readonly facts: DesktopFacts;
@@ -42,7 +42,9 @@ export interface Desktop {
   openApplication(name: string, target?: string): Promise<void>;
 
   readonly ownWindows: OwnWindows;
-  /** Returns undefined where the screen can't be read and input can't be sent, as in a Wayland session. */
+  /** On X11 and Windows; elsewhere it returns undefined. */
+  openScreenReader(): Promise<ScreenReader | undefined>;
+  /** On X11; elsewhere, as in a Wayland session, it returns undefined. */
   openScreenControl(): Promise<ScreenControl | undefined>;
   openHiddenPage(html: string): Promise<HiddenPage>;
 

@@ -8,9 +8,8 @@ import { browserVariable, findBrowser } from "./chromium/find-browser.ts";
 import { createOwnWindows } from "./chromium/own-windows.ts";
 import { runMenuAction } from "./chromium/run-menu-action.ts";
 import type { Desktop, DesktopFolders, DesktopWindow, PageHost } from "./desktop.ts";
-import { desktopFolders, systemLocale } from "./linux/facts.ts";
-import { openLinuxServices } from "./linux/linux-services.ts";
-import { claimSingleInstance } from "./linux/single-instance.ts";
+import { linux } from "./linux/linux.ts";
+import type { OperatingSystem } from "./operating-system.ts";
 import { Quitting } from "./quitting.ts";
 
 export interface DesktopOptions {
@@ -41,9 +40,10 @@ export interface DesktopOptions {
 export async function openDesktop(options: DesktopOptions): Promise<Desktop | undefined> {
   const { env } = process;
   const { name, version, isPackaged } = options;
-  const usualFolders = desktopFolders(name, env);
+  const os = await loadOperatingSystem();
+  const usualFolders = os.folders(name, env);
   const folders = { ...usualFolders, userData: options.userData ?? usualFolders.userData };
-  const locale = systemLocale(env);
+  const locale = await os.locale(env);
   const program = findBrowser();
   if (program === undefined) {
     throw new Error(
@@ -53,14 +53,15 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
 
   let isEnding = false;
   const secondStart = new Emitter<[]>();
-  const instance = await claimSingleInstance({
+  const onSecondStart = () => {
+    if (!isEnding) secondStart.emit();
+    return !isEnding;
+  };
+  const instance = await os.claimSingleInstance({
     name,
     userData: folders.userData,
     env,
-    onSecondStart() {
-      if (!isEnding) secondStart.emit();
-      return !isEnding;
-    },
+    onSecondStart,
   });
   if (instance === undefined) return undefined;
   options.prepareData?.(folders);
@@ -74,7 +75,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
   const firstBrowser = await BrowserProcess.start(program, browser);
   options.onBrowserStarting?.();
 
-  const system = await openLinuxServices({
+  const system = await os.openServices({
     name,
     folders,
     env,
@@ -99,6 +100,8 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     onPageGone: (window, reason) => pageGone.emit(window, reason),
     onBrowserFailed: browserFailed.emit,
     onAllWindowsClosed: () => allWindowsClosed.emit(),
+    // That is what a click on the browser's icon in the Dock leads to.
+    ...(process.platform === "darwin" && { onForeignWindow: onSecondStart }),
   });
   system.desktop.colourScheme.onChange(() => shell.refreshColours());
 
@@ -124,10 +127,14 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     );
     return openingDialogs;
   };
+  const ownWindows = createOwnWindows(shell);
   const menuTarget = {
     windows: shell.windows,
     isPackaged,
     quit: () => void askAndQuit(),
+    hideOtherApplications() {
+      system.hideOtherApplications?.(ownWindows.processIds()).catch((error: unknown) => console.error(error));
+    },
     async showAbout() {
       const buttons = { buttons: ["OK"], defaultIndex: 0, cancelIndex: 0 };
       await (await dialogs()).showMessage({ kind: "info", message: name, detail: version, ...buttons });
@@ -152,7 +159,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
       folders,
     },
     windows: shell.windows,
-    ownWindows: createOwnWindows(shell),
+    ownWindows,
     async openHiddenPage(html) {
       const { openHiddenPage } = await import("./chromium/hidden-page.ts");
       return openHiddenPage(await shell.runningBrowser(), html);
@@ -178,4 +185,9 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     onBrowserFailed: browserFailed.subscribe,
     quit: askAndQuit,
   };
+}
+
+async function loadOperatingSystem(): Promise<OperatingSystem> {
+  if (process.platform === "darwin") return (await import("./macos/macos.ts")).macos;
+  return linux;
 }

@@ -35,10 +35,13 @@ const bridgeScript = `
   transport.subscribe((message) => heard.push(message));
 `;
 
-export async function openShell(): Promise<TestShell> {
+export async function openShell({
+  hasWindowSystem = true,
+  onForeignWindow = () => {},
+} = {}): Promise<TestShell> {
   const display = await openPrivateDisplay();
   process.env.DISPLAY = display.name;
-  const x11 = await X11Display.open(process.env);
+  const x11 = hasWindowSystem ? await X11Display.open(process.env) : undefined;
   const folder = await mkdtemp(join(tmpdir(), "shell-"));
   const pages = new Map<string, string>();
   const channels: TestShell["channels"] = new Map();
@@ -74,6 +77,7 @@ export async function openShell(): Promise<TestShell> {
     onPageGone: (_, reason) => log.push(reason),
     onBrowserFailed: (reason) => log.push(`failed: ${reason}`),
     onAllWindowsClosed: () => log.push("all windows closed"),
+    onForeignWindow,
   });
   return {
     shell,

@@ -45,6 +45,8 @@ export interface ShellOptions extends BrowserOptions {
   onPageGone(window: ChromiumWindow, reason: string): void;
   onBrowserFailed(reason: string): void;
   onAllWindowsClosed(): void;
+  /** The browser has opened a window by itself, which is being closed again. */
+  onForeignWindow?(): void;
 }
 
 const openingMs = 15_000;
@@ -287,8 +289,11 @@ export class ChromiumShell {
       const target = { targetId, session: browser.pipe.session(sessionId), browser: session };
       if (this.expected?.url === url) this.expected.accept(target);
       else if (url.startsWith("devtools:")) target.session.post("Runtime.runIfWaitingForDebugger");
-      // Nobody but us opens windows in our browser.
-      else session.post("Target.closeTarget", { targetId });
+      else {
+        // Nobody but us opens windows in our browser.
+        session.post("Target.closeTarget", { targetId });
+        this.options.onForeignWindow?.();
+      }
     });
     session.post("Target.setAutoAttach", {
       autoAttach: true,

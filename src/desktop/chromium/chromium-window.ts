@@ -263,7 +263,11 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     this.size = { width: state.width, height: state.height };
     const wasMinimised = this.isMinimised;
     this.isMinimised = state.state === "minimized";
-    if (wasMinimised && !this.isMinimised) this.surface?.frame.noticeKeyboard();
+    if (wasMinimised && !this.isMinimised) {
+      this.surface?.frame.noticeKeyboard();
+      // The person has restored it from the Dock or the task bar.
+      if (this.surface?.frame.isHiddenByMinimising) this.focus();
+    }
     const isFullScreen = state.state === "fullscreen";
     if (isFullScreen === this.isFullScreen) return;
     this.isFullScreen = isFullScreen;

@@ -8,6 +8,7 @@ export interface MenuTarget {
   readonly isPackaged: boolean;
   quit(): void;
   showAbout(): void;
+  hideOtherApplications(): void;
 }
 
 /** Carries out an entry of the menu for the window in which the person is. */
@@ -29,8 +30,7 @@ const roles: { readonly [Role in MenuRole]: (target: MenuTarget, window?: Chromi
   "show-all": ({ windows }) => {
     for (const window of windows) window.show();
   },
-  // Other programs' windows are the system's business; only menus of macOS have this entry.
-  "hide-others": () => {},
+  "hide-others": (target) => target.hideOtherApplications(),
   minimise: (_, window) => window?.minimise(),
   close: (_, window) => window?.close(),
   reload: (_, window) => void window?.requestReload(),

@@ -35,6 +35,8 @@ export class WindowFrame {
   private readonly screen: Promise<ScreenFacts>;
   private browserWindow: Promise<number>;
   private last: Promise<void>;
+  /** Where the system offers no way to hide a window, it is minimised instead. */
+  isHiddenByMinimising = false;
 
   /**
    * To be called while the page still waits: it is measured before it runs. A window with an owner opens
@@ -56,6 +58,7 @@ export class WindowFrame {
 
   show(): void {
     void this.enqueue(async () => {
+      this.isHiddenByMinimising = false;
       const system = await this.system;
       await (system ? system.show() : this.setBounds({ windowState: "normal" }));
     });
@@ -64,14 +67,14 @@ export class WindowFrame {
   hide(): void {
     void this.enqueue(async () => {
       const system = await this.system;
-      await (system ? system.hide() : this.setBounds({ windowState: "minimized" }));
+      await (system ? system.hide() : this.hideByMinimising());
     });
   }
 
   putAway(): void {
     void this.enqueue(async () => {
       const system = await this.system;
-      await (system ? system.putAway() : this.setBounds({ windowState: "minimized" }));
+      await (system ? system.putAway() : this.hideByMinimising());
     });
   }
 
@@ -145,6 +148,11 @@ export class WindowFrame {
 
   private async setBounds(bounds: Protocol.Browser.Bounds): Promise<void> {
     await this.session.send("Browser.setWindowBounds", { windowId: await this.browserWindow, bounds });
+  }
+
+  private async hideByMinimising(): Promise<void> {
+    await this.setBounds({ windowState: "minimized" });
+    this.isHiddenByMinimising = true;
   }
 
   private async setSize(size: Size): Promise<void> {

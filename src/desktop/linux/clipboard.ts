@@ -3,6 +3,7 @@ import type { Property, X11Event } from "x11";
 import { Emitter } from "../../shared/emitter.ts";
 import { createQueue } from "../../shared/queue.ts";
 import type { Desktop } from "../desktop.ts";
+import { withoutClipboard } from "../unavailable.ts";
 import type { X11Display } from "./x11-display.ts";
 
 const answerMs = 2_000;
@@ -32,7 +33,7 @@ class SilentOwnerError extends Error {}
  * https://www.x.org/releases/X11R7.7/doc/xorg-docs/icccm/icccm.html#Peer_to_Peer_Communication_by_Means_of_Selections
  */
 export function openClipboard(display: X11Display | undefined): Desktop["clipboard"] {
-  if (display === undefined) return { readText: refuse, writeText: refuse, lendText: refuse };
+  if (display === undefined) return withoutClipboard;
   const { client, root } = display;
   const window = client.AllocID();
   display.post(() =>
@@ -176,7 +177,3 @@ export function openClipboard(display: X11Display | undefined): Desktop["clipboa
 }
 
 type SelectionRequest = Extract<X11Event, { name: "SelectionRequest" }>;
-
-async function refuse(): Promise<never> {
-  throw new Error("This desktop has no clipboard");
-}

@@ -1,5 +1,6 @@
 import { parseAccelerator } from "../../shared/settings/accelerators.ts";
 import type { GlobalShortcuts } from "../desktop.ts";
+import { withoutShortcuts } from "../unavailable.ts";
 import { findKeyPress, type KeyboardTables, type KeyPress, readKeyboard } from "./keyboard.ts";
 import { ignoreRefusal, isWaylandSession, type X11Display } from "./x11-display.ts";
 
@@ -13,13 +14,6 @@ export function openGlobalShortcuts(
 ): GlobalShortcuts {
   return display === undefined || isWaylandSession(env) ? withoutShortcuts : new GrabbedKeys(display);
 }
-
-const withoutShortcuts: GlobalShortcuts = {
-  isAvailable: false,
-  register: async () => false,
-  unregister() {},
-  unregisterAll() {},
-};
 
 interface Shortcut {
   press: KeyPress;

@@ -1,6 +1,6 @@
 import { join } from "node:path";
-import type { Desktop, DesktopFolders, MenuRole } from "../desktop.ts";
-import type { WindowSystem } from "../window-system.ts";
+import type { ServiceOptions, SystemServices } from "../operating-system.ts";
+import { Releases } from "../releases.ts";
 import { Bus } from "./bus.ts";
 import { sessionBusAddress } from "./bus-address.ts";
 import { openClipboard } from "./clipboard.ts";
@@ -17,47 +17,11 @@ import { canShowTray, createTray } from "./tray.ts";
 import { isWaylandSession, X11Display } from "./x11-display.ts";
 import { openWindowSystem } from "./x11-windows.ts";
 
-export interface LinuxOptions {
-  readonly name: string;
-  readonly folders: DesktopFolders;
-  readonly env: NodeJS.ProcessEnv;
-  /** Program and arguments that start the application; none while it can't be started by itself. */
-  readonly startCommand: readonly string[] | undefined;
-  /** An entry of the shell's own, such as "quit", was chosen in a menu that the desktop draws. */
-  runRole(role: MenuRole): void;
-}
-
-export interface LinuxServices {
-  readonly desktop: Pick<
-    Desktop,
-    | "openAddress"
-    | "openPath"
-    | "openLink"
-    | "openApplication"
-    | "openScreenControl"
-    | "revealPath"
-    | "trash"
-    | "clipboard"
-    | "secrets"
-    | "notifications"
-    | "globalShortcuts"
-    | "screen"
-    | "colourScheme"
-    | "loginItem"
-    | "keepAwake"
-    | "createTray"
-    | "canKeepAwake"
-    | "canShowTray"
-  >;
-  readonly windowSystem: WindowSystem | undefined;
-  dispose(): void;
-}
-
 /**
  * Everything of a Linux desktop but what the windows show: services on the session's message bus, the
  * X11 display, and small programs. Each of them may be missing; what needs it is then unavailable.
  */
-export async function openLinuxServices(options: LinuxOptions): Promise<LinuxServices> {
+export async function openLinuxServices(options: ServiceOptions): Promise<SystemServices> {
   const { name, folders, env, runRole } = options;
   const busAddress = sessionBusAddress(env);
   const [bus, display] = await Promise.all([Bus.open(busAddress ?? ""), X11Display.open(env)]);
@@ -68,22 +32,15 @@ export async function openLinuxServices(options: LinuxOptions): Promise<LinuxSer
   ]);
   const trashFolder = join(env.XDG_DATA_HOME || join(folders.home, ".local/share"), "Trash");
 
-  // What the application may have left open when it ends.
-  const held = new Set<() => void>();
-  const hold = (release: () => void) => {
-    const releaseOnce = () => {
-      if (held.delete(releaseOnce)) release();
-    };
-    held.add(releaseOnce);
-    return releaseOnce;
-  };
+  const releases = new Releases();
   const connectScreenControl = async () => {
     const own = isWaylandSession(env) ? undefined : await X11Display.open(env);
     if (own === undefined) return undefined;
-    hold(() => own.close());
+    releases.add(() => own.close());
     return (await import("./control/screen-control.ts")).createScreenControl(own);
   };
   let screenControl: ReturnType<typeof connectScreenControl> | undefined;
+  const openScreenControl = () => (screenControl ??= connectScreenControl());
   return {
     desktop: {
       openAddress: (address) => openAddress(address, env),
@@ -91,7 +48,8 @@ export async function openLinuxServices(options: LinuxOptions): Promise<LinuxSer
       openLink: (address) => openLink(address, env),
       openApplication: async (application, target) =>
         (await import("./desktop-entries.ts")).openApplication(application, target, env),
-      openScreenControl: () => (screenControl ??= connectScreenControl()),
+      openScreenReader: openScreenControl,
+      openScreenControl,
       revealPath: (path) => revealPath(path, bus, env),
       trash: (path) => trash(path, trashFolder),
       clipboard: openClipboard(display),
@@ -101,17 +59,17 @@ export async function openLinuxServices(options: LinuxOptions): Promise<LinuxSer
       screen: openScreen(display),
       colourScheme,
       loginItem: openLoginItem(folders.applicationData, name, options.startCommand),
-      keepAwake: (reason) => hold(keepAwake(bus, { application: name, reason, env })),
+      keepAwake: (reason) => releases.add(keepAwake(bus, { application: name, reason, env })),
       canKeepAwake: () => canKeepAwake(bus),
       canShowTray: () => canShowTray(bus),
       createTray(trayOptions) {
         const tray = createTray(trayOptions, { busAddress, env, colourScheme, runRole });
-        return { ...tray, destroy: hold(tray.destroy) };
+        return { ...tray, destroy: releases.add(tray.destroy) };
       },
     },
     windowSystem: display && openWindowSystem(display),
     dispose() {
-      for (const release of [...held]) release();
+      releases.releaseAll();
       bus?.close();
       display?.close();
     },

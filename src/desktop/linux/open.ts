@@ -1,15 +1,12 @@
 import { spawn } from "node:child_process";
-import { lstat } from "node:fs/promises";
-import { dirname, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
+import { existingPath, exists, nearestFolder, webAddress } from "../open-targets.ts";
 import type { Bus } from "./bus.ts";
 import { BusError } from "./bus-error.ts";
 
 /** Opens a web address in the person's browser. */
 export async function openAddress(address: string, env: NodeJS.ProcessEnv): Promise<void> {
-  const { protocol, href } = new URL(address);
-  if (protocol !== "https:" && protocol !== "http:") throw new Error(`Not a web address: ${address}`);
-  await openWith([...openers, ["sensible-browser"], ["x-www-browser"]], href, env);
+  await openWith([...openers, ["sensible-browser"], ["x-www-browser"]], webAddress(address), env);
 }
 
 export async function openLink(address: string, env: NodeJS.ProcessEnv): Promise<void> {
@@ -20,8 +17,7 @@ export async function openLink(address: string, env: NodeJS.ProcessEnv): Promise
 
 /** Opens a file or folder with the program that the person has chosen for its kind. */
 export async function openPath(path: string, env: NodeJS.ProcessEnv): Promise<void> {
-  await lstat(path);
-  await openWith(openers, resolve(path), env);
+  await openWith(openers, await existingPath(path), env);
 }
 
 /**
@@ -30,9 +26,7 @@ export async function openPath(path: string, env: NodeJS.ProcessEnv): Promise<vo
  */
 export async function revealPath(path: string, bus: Bus | undefined, env: NodeJS.ProcessEnv): Promise<void> {
   if (bus !== undefined && (await exists(path)) && (await showInFileManager(path, bus))) return;
-  let folder = dirname(resolve(path));
-  while (!(await exists(folder))) folder = dirname(folder);
-  await openPath(folder, env);
+  await openPath(await nearestFolder(path), env);
 }
 
 async function showInFileManager(path: string, bus: Bus): Promise<boolean> {
@@ -47,12 +41,6 @@ async function showInFileManager(path: string, bus: Bus): Promise<boolean> {
     throw error;
   }
 }
-
-const exists = (path: string) =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  );
 
 const openers = [["xdg-open"], ["gio", "open"]];
 

@@ -1,5 +1,6 @@
 import type { Monitor, Monitors } from "x11";
 import type { Area, Screen } from "../desktop.ts";
+import { nearestArea } from "../nearest-area.ts";
 import { ignoreRefusal, type X11Display } from "./x11-display.ts";
 
 export function openScreen(display: X11Display | undefined): Screen {
@@ -26,12 +27,7 @@ export function workArea(
   desktop: Area | undefined,
   point: { readonly x: number; readonly y: number },
 ): Area | undefined {
-  const distance = ({ x, y, width, height }: Area) =>
-    Math.hypot(
-      Math.max(x - point.x, 0, point.x - (x + width - 1)),
-      Math.max(y - point.y, 0, point.y - (y + height - 1)),
-    );
-  const [nearest] = [...monitors].sort((one, other) => distance(one) - distance(other));
+  const nearest = nearestArea(monitors, point);
   if (nearest === undefined || desktop === undefined) return nearest ?? desktop;
   const x = Math.max(nearest.x, desktop.x);
   const y = Math.max(nearest.y, desktop.y);

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { cp, lstat, mkdir, realpath, rename, rm, stat, writeFile } from "node:fs/promises";
 import { basename, dirname, extname, join, relative, resolve } from "node:path";
 import { errorCode } from "../../shared/errors.ts";
+import { exists } from "../open-targets.ts";
 
 /**
  * Moves a file, a folder or a link itself to the trash, from where any file manager can restore it.
@@ -80,12 +81,6 @@ async function reserveName(trashFolder: string, name: string, recordedPath: stri
     }
   }
 }
-
-const exists = (path: string) =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  );
 
 async function move(from: string, to: string): Promise<void> {
   try {

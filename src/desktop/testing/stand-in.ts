@@ -163,6 +163,10 @@ export class StandInDesktop implements Desktop {
 
   readonly ownWindows = new StandInOwnWindows();
 
+  openScreenReader(): Promise<ScreenControl | undefined> {
+    return this.openScreenControl();
+  }
+
   async openScreenControl(): Promise<ScreenControl | undefined> {
     return this.screenControl;
   }

@@ -5,7 +5,7 @@ import type { RunProcess } from "./run-process.ts";
 import { createStepInput } from "./step-input.ts";
 import { toHelperSteps, type WindowsInput } from "./windows-steps.ts";
 
-export type WindowsDesktop = Pick<Desktop, "openScreenControl" | "clipboard" | "openLink" | "openPath">;
+export type WindowsDesktop = Pick<Desktop, "openScreenReader" | "clipboard" | "openLink" | "openPath">;
 
 /** The picture comes from the desktop shell, and input goes through the input helper. */
 export function createWindowsSystem(
@@ -14,7 +14,7 @@ export function createWindowsSystem(
   run: RunProcess,
 ): ComputerSystem {
   const screen = async () => {
-    const control = await desktop.openScreenControl();
+    const control = await desktop.openScreenReader();
     if (!control) throw new Error(translate("core.computer.screenshotFailed"));
     return control;
   };

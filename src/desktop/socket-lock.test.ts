@@ -4,7 +4,7 @@ import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { claimSingleInstance } from "./single-instance.ts";
+import { linux } from "./linux/linux.ts";
 
 let folder: string;
 beforeEach(async () => {
@@ -13,7 +13,7 @@ beforeEach(async () => {
 afterEach(() => rm(folder, { recursive: true }));
 
 const claim = (userData: string, onSecondStart = () => true) =>
-  claimSingleInstance({
+  linux.claimSingleInstance({
     name: "app",
     userData: join(folder, userData),
     env: { XDG_RUNTIME_DIR: folder },
@@ -42,9 +42,9 @@ test("of many starts at once one is first, hears of all others, and leaves one l
 });
 
 test("a lock holds as long as its process lives, and a killed one blocks nobody", async () => {
-  const script = `import { claimSingleInstance } from ${JSON.stringify(join(import.meta.dirname, "single-instance.ts"))};
+  const script = `import { linux } from ${JSON.stringify(join(import.meta.dirname, "linux/linux.ts"))};
     const claim = ${JSON.stringify({ name: "app", userData: join(folder, "data"), env: { XDG_RUNTIME_DIR: folder } })};
-    console.log(await claimSingleInstance({ ...claim, onSecondStart: () => true }) !== undefined);
+    console.log(await linux.claimSingleInstance({ ...claim, onSecondStart: () => true }) !== undefined);
     setInterval(() => {}, 1000);`;
   const holder = spawn(process.execPath, ["--import", "tsx", "--input-type=module", "-e", script], {
     stdio: ["ignore", "pipe", "inherit"],

@@ -1,0 +1,24 @@
+import { stat } from "node:fs/promises";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import type { InstanceClaim, OperatingSystem } from "../operating-system.ts";
+import { claimSocketLock } from "../socket-lock.ts";
+import { desktopFolders, systemLocale } from "./facts.ts";
+import { openLinuxServices } from "./linux-services.ts";
+
+export const linux: OperatingSystem = {
+  folders: desktopFolders,
+  locale: async (env) => systemLocale(env),
+  claimSingleInstance: async (claim) => claimSocketLock(await socketFolder(claim), claim),
+  openServices: openLinuxServices,
+};
+
+/** The same for every start, whatever it was started from. */
+async function socketFolder({ name, env }: InstanceClaim): Promise<string> {
+  const userId = process.getuid?.();
+  for (const base of [env.XDG_RUNTIME_DIR, `/run/user/${userId}`]) {
+    // After a change of user the variable may still name somebody else's folder.
+    if (base && (await stat(base).catch(() => undefined))?.uid === userId) return join(base, name);
+  }
+  return join(homedir(), ".cache", name, "run");
+}
