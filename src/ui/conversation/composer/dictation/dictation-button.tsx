@@ -109,7 +109,10 @@ function useWhileRecording(
   useEffect(() => {
     if (!isRecording) return undefined;
     const meter = setInterval(() => {
-      const isUsable = !document.hidden && button.current?.checkVisibility() && !button.current.disabled;
+      const isUsable =
+        !document.hidden &&
+        button.current?.checkVisibility({ visibilityProperty: true }) &&
+        !button.current.disabled;
       if (isUsable) dictation.refreshMeter();
       else dictation.cancel();
     }, meterMs);
