@@ -1,10 +1,10 @@
 import type { HistoryMessage } from "./history.ts";
 import type { AgentTool, ToolOutput } from "./tool.ts";
 
-/** What makes an agent, whether it leads a session or works for another agent. */
+/** The configuration of an agent, whether it is a session's main agent or a sub-agent. */
 export interface AgentSetup {
   readonly connection: ModelConnection;
-  /** Offered to the model in this order. Of two tools with one name the first counts. */
+  /** Offered to the model in this order. If two tools share a name, the first wins. */
   readonly tools: readonly AgentTool[];
   readonly systemPrompt?: string;
   readonly hooks?: AgentHooks;
@@ -19,9 +19,9 @@ export interface ModelConnection {
   readonly apiKey: string;
   /** Absent: the model decides. */
   readonly reasoningEffort?: string;
-  /** The size of the model's context. Without it a history is compacted only once the gateway refuses it. */
+  /** The model's context size. Without it, the history is compacted only after the gateway rejects it. */
   readonly contextTokens?: number;
-  /** Sends the requests; time limits are its business. */
+  /** Sends the requests, and is responsible for timeouts. */
   readonly fetch?: ModelFetch;
 }
 
@@ -36,7 +36,7 @@ export type ModelFetch = (
 ) => Promise<Response>;
 
 export interface ToolCall {
-  /** Given by the runtime, unique everywhere. */
+  /** Assigned by the runtime; globally unique. */
   readonly toolCallId: string;
   readonly toolName: string;
   readonly input: unknown;
@@ -57,14 +57,14 @@ export interface ToolApproval {
   readonly reason?: string;
 }
 
-/** Called around an agent's steps, which wait for them. A hook that fails changes nothing. */
+/** Awaited around an agent's steps. A hook that fails is ignored. */
 export interface AgentHooks {
-  /** May change the messages of this one request; the history keeps its own. */
+  /** May change the messages of this one request; the stored history is unaffected. */
   beforeModel?(request: {
     readonly messages: readonly HistoryMessage[];
   }): MaybePromise<{ readonly messages: readonly HistoryMessage[] } | undefined>;
   beforeTool?(call: ToolCall): MaybePromise<void>;
-  /** Also after a call that failed, not after one that was refused. */
+  /** Also called after a failed call, but not after a refused one. */
   afterTool?(call: ToolCall, result: ToolResult): MaybePromise<ToolResultChange | undefined>;
   /** At the normal end of a run, before "done". */
   afterRun?(): MaybePromise<void>;
@@ -76,15 +76,15 @@ export interface ToolResult {
 }
 
 export interface ToolResultChange {
-  /** Takes the place of the tool's output. */
+  /** Replaces the tool's output. */
   readonly output?: ToolOutput;
   /** Added to what the model reads, not to what is shown. */
   readonly context?: string;
 }
 
 /**
- * Asked for a shorter history when a request has reached the trigger size ("auto") or the gateway has
- * refused it as too long ("overflow_recovery"). Nothing keeps the history as it is.
+ * Asked for a shorter history when a request reaches the trigger size ("auto") or the gateway rejects it as
+ * too long ("overflow_recovery"). Returning undefined keeps the history unchanged.
  */
 export type CompactHistory = (request: CompactionRequest) => MaybePromise<CompactedHistory | undefined>;
 
@@ -92,7 +92,7 @@ export interface CompactionRequest {
   readonly mode: "auto" | "overflow_recovery";
   readonly budget: { readonly request: { readonly inputTokens: number; readonly triggerTokens: number } };
   readonly messages: readonly HistoryMessage[];
-  /** Those of them that the turn works on: the one that began it, and what people said since. */
+  /** The messages that the turn is working on: the one that started it, and later steering messages. */
   readonly instructions: readonly HistoryMessage[];
   readonly abortSignal: AbortSignal;
 }

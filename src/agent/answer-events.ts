@@ -2,7 +2,7 @@ import type { AgentEvent } from "./events.ts";
 import type { TextBlock } from "./history.ts";
 import type { AnswerListener } from "./model-answer.ts";
 
-/** Tells listeners of an answer while it arrives, and remembers its text. */
+/** Emits events for an answer as it streams in, and accumulates its text. */
 export class AnswerEvents implements AnswerListener {
   readonly texts: TextBlock[] = [];
   private text = "";
@@ -15,7 +15,7 @@ export class AnswerEvents implements AnswerListener {
   }
 
   onText(piece: string): void {
-    // Blank lines before a tool call are no text, and providers refuse to read them again.
+    // Blank lines before a tool call are dropped: providers reject whitespace-only text in later requests.
     if (this.open !== "text" && !piece.trim()) return;
     this.begin("text");
     this.text += piece;

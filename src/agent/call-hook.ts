@@ -2,7 +2,7 @@ import { errorMessage } from "../shared/errors.ts";
 import type { Turn } from "./turn.ts";
 import { untilAborted } from "./until-aborted.ts";
 
-/** A hook that fails is no reason for the agent to stop. */
+/** A failing hook does not stop the agent. */
 export async function callHook<T>(turn: Turn, hook: () => T | Promise<T>): Promise<T | undefined> {
   turn.signal.throwIfAborted();
   try {

@@ -11,7 +11,10 @@ import {
 import type { ProviderFields } from "./model-answer.ts";
 import type { AgentTool } from "./tool.ts";
 
-/** What a provider sent with a tool call and wants back within the same turn. The history does not hold it. */
+/**
+ * Fields that a provider sent with a tool call and expects back within the same turn. Not stored in the
+ * history.
+ */
 export interface Echo {
   readonly ofMessage: ProviderFields;
   readonly ofCall?: ProviderFields | undefined;
@@ -43,7 +46,7 @@ export function chatRequestWriter(
   };
 }
 
-/** Gateways refuse half characters, which remain where a text was cut in the middle of one. */
+/** Gateways reject lone surrogates, which remain where a text was cut in the middle of a character. */
 function writeJson(value: unknown): string {
   const text = JSON.stringify(value);
   if (!text.includes("\\ud")) return text;

@@ -7,7 +7,10 @@ import type { Turn } from "./turn.ts";
 /** A request may fill this share of the context. The rest is for the answer and what its tools bring in. */
 const triggerShare = 0.8;
 
-/** Has the history shortened before it outgrows the model, and once for a request that already has. */
+/**
+ * Compacts the history before it outgrows the model's context, and once more after a request is rejected as
+ * too long.
+ */
 export function compaction(turn: Turn, instructions: readonly HistoryMessage[]) {
   const { agent, conversation } = turn;
   const triggerTokens = Math.floor(
@@ -29,10 +32,10 @@ export function compaction(turn: Turn, instructions: readonly HistoryMessage[]) 
     async beforeRequest(): Promise<void> {
       if (conversation.estimatedSize < nextAt) return;
       await compact("auto");
-      // What can't be made smaller would otherwise be tried again with each request.
+      // Otherwise a history that can't shrink would be compacted again on every request.
       nextAt = Math.max(triggerTokens, conversation.estimatedSize * 1.1);
     },
-    /** Answers whether another try makes sense. */
+    /** Returns whether a retry makes sense. */
     afterRefusal: () => compact("overflow_recovery"),
   };
 }

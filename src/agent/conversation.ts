@@ -11,7 +11,7 @@ export class Conversation {
   private size = 0;
   private readonly persist: (...changes: LogEntry[]) => Promise<void>;
 
-  /** Every change is given to `persist`, whose promise settles when it is safe. */
+  /** Every change is passed to `persist`, which resolves once it is stored. */
   constructor(persist: (...changes: LogEntry[]) => Promise<void> = async () => {}) {
     this.persist = persist;
   }
@@ -31,7 +31,7 @@ export class Conversation {
     return this.persist(...messages.map((message) => ({ kind: "message", message }) as const));
   }
 
-  /** Takes in an earlier conversation, in portions that hold nothing else up. */
+  /** Appends an earlier conversation in batches, so as not to block the event loop. */
   async appendAll(messages: readonly HistoryMessage[]): Promise<void> {
     const pause = createYielder();
     for (let start = 0; start < messages.length; start += 50) {
@@ -52,7 +52,7 @@ export class Conversation {
     return this.append(...mended.slice(this.current.length));
   }
 
-  /** The gateway has counted a request that ended with the given number of messages. */
+  /** Records the gateway's token count for a request that held the given number of messages. */
   recordSize(tokens: number, messageCount: number): void {
     const later = this.current.slice(messageCount);
     this.size = later.reduce((sum, message) => sum + estimateTokens(message.content), tokens);

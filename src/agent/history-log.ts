@@ -5,14 +5,14 @@ import { errorCode } from "../shared/errors.ts";
 import { createYielder } from "../shared/node/pause.ts";
 import type { HistoryMessage } from "./history.ts";
 
-/** A line of a session's file. The kind stands first, so that a line can be passed over unread. */
+/** A line of a session's file. The kind comes first, so that a line can be skipped without parsing it. */
 export type LogEntry =
   | { readonly kind: "run"; readonly count: number; readonly checkpoint?: string }
   | { readonly kind: "message"; readonly message: HistoryMessage }
-  /** A shorter history took the place of everything above. */
+  /** A compacted history that replaces all earlier entries. */
   | { readonly kind: "compacted"; readonly messages: readonly HistoryMessage[] };
 
-/** Keeps a session's history on disk. However long that is, only what is new is written. */
+/** Persists a session's history as an append-only log. */
 export class HistoryLog {
   private unwritten: Buffer[] = [];
   private size = 0;
@@ -24,7 +24,7 @@ export class HistoryLog {
     this.path = path;
   }
 
-  /** What could not be written is written with the next entry, in its place. */
+  /** Entries that failed to be written are retried, in order, with the next append. */
   append(...entries: readonly LogEntry[]): Promise<void> {
     for (const entry of entries) this.unwritten.push(Buffer.from(`${JSON.stringify(entry)}\n`));
     const write = () => this.write();
@@ -53,11 +53,14 @@ export class HistoryLog {
 
 export interface LoggedHistory {
   readonly messages: readonly HistoryMessage[];
-  /** Of the run that the reading stopped at. */
+  /** The checkpoint of the run at which reading stopped. */
   readonly checkpoint?: string;
 }
 
-/** The history at the end of the file, or before one of its runs. Nothing when there is no such file or run. */
+/**
+ * Returns the history at the end of the file, or before one of its runs; undefined if there is no such file
+ * or run.
+ */
 export async function readHistoryLog(path: string, beforeRun?: number): Promise<LoggedHistory | undefined> {
   const content = await readFile(path).catch((error: unknown) => {
     if (errorCode(error) === "ENOENT") return undefined;
@@ -76,7 +79,7 @@ export async function readHistoryLog(path: string, beforeRun?: number): Promise<
   return beforeRun === undefined ? { messages: await parseMessages(lines) } : undefined;
 }
 
-/** A line that a crash cut off has no end and is left out. */
+/** Skips a last line that a crash left incomplete. */
 function* completeLines(content: Buffer): Generator<Buffer> {
   let start = 0;
   for (let end = content.indexOf("\n"); end >= 0; end = content.indexOf("\n", start)) {

@@ -1,4 +1,4 @@
-/** What was said in a session, in a form that belongs to no provider. */
+/** A message of a session, in a provider-neutral form. */
 export interface HistoryMessage {
   readonly role: "user" | "assistant";
   readonly content: string | readonly HistoryBlock[];
@@ -18,7 +18,7 @@ export interface ImageBlock {
   readonly mediaType: string;
 }
 
-/** Stands in assistant messages. */
+/** Appears in assistant messages. */
 export interface ToolUseBlock {
   readonly type: "tool_use";
   readonly id: string;
@@ -26,7 +26,7 @@ export interface ToolUseBlock {
   readonly input: unknown;
 }
 
-/** Stands in user messages, after the call it answers. */
+/** Appears in user messages, after the call it belongs to. */
 export interface ToolResultBlock {
   readonly type: "tool_result";
   readonly tool_use_id: string;
@@ -77,7 +77,7 @@ export function repairToolCalls(
   return mended;
 }
 
-/** What a model reads of a call that didn't come to its end. */
+/** The result that the model reads for an interrupted call. */
 export function interruptedCall(reason = "the program ended"): string {
   return `This call was interrupted: ${reason}. It may have been carried out in part.`;
 }

@@ -18,7 +18,7 @@ export interface TokenCounts {
   readonly cacheReadTokens: number;
 }
 
-/** Hears of each piece in the turn of the event loop in which it arrived. */
+/** Receives each piece synchronously, as it arrives. */
 export interface AnswerListener {
   onText(piece: string): void;
   onReasoning(piece: string): void;

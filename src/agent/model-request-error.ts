@@ -14,7 +14,10 @@ export class ModelRequestError extends Error {
   }
 }
 
-/** Each provider has its own words for it. A match cuts the history for good, so each wording names the input. */
+/**
+ * Providers word this error differently. A match compacts the history permanently, so each pattern must
+ * mention the input.
+ */
 const overflowWordings = [
   /context[ _-]?(?:length|window|size|limit)|model.s context/i,
   /\b(?:prompt|input|conversation|request)(?: is| was)? too (?:long|large)/i,

@@ -18,8 +18,8 @@ export interface WantedCall extends ToolCall {
 }
 
 /**
- * The requests of one turn. Each puts the model's answer into the conversation, also what had arrived of
- * one that then failed, and answers the tool calls that the model wants.
+ * Makes the model requests of one turn. Each appends the answer to the conversation (also the partial answer
+ * of a failed request) and returns the tool calls that the model wants.
  */
 export function modelRequests(
   turn: Turn,
@@ -57,7 +57,7 @@ export function modelRequests(
       if (blocks.length > 0) await conversation.append({ role: "assistant", content: blocks });
       const outputTokens = conversation.estimatedSize - estimatedSize;
       if (answer?.usage) conversation.recordSize(answer.usage.inputTokens, messageCount);
-      // An answer that nobody counted was not free.
+      // The gateway reported no usage, but the answer still cost tokens, so they are estimated.
       const estimate = { inputTokens: estimatedSize, outputTokens, cacheReadTokens: 0 };
       if (answer || blocks.length > 0) reportUsage(answer?.usage ?? estimate, answer?.modelId);
     }
@@ -106,14 +106,14 @@ function usageReporter(turn: Turn) {
 /** Models number their calls anew in each answer, so the ids are ours. Some providers take at most 40 characters. */
 function wantedCall(call: RequestedCall): WantedCall {
   const toolCallId = `call_${randomUUID().replaceAll("-", "")}`;
-  // A name that no tool can have would have every later request refused.
+  // An invalid tool name in the history would make the provider reject every later request.
   const toolName = call.name.replace(/[^\w-]/g, "_").slice(0, 64) || "unnamed";
   const wanted = { toolCallId, toolName };
   try {
     const input: unknown = JSON.parse(call.arguments || "{}");
     if (typeof input === "object" && input !== null) return { ...wanted, input };
   } catch {
-    // Not JSON: the model reads of it, as of any other problem.
+    // Not JSON: this is reported to the model like any other invalid call.
   }
   const problem = `The arguments are not a complete JSON object: ${call.arguments.slice(-200)}`;
   return { ...wanted, input: {}, problem };

@@ -5,12 +5,12 @@ import { runToolCalls } from "./tool-calls.ts";
 import type { Turn } from "./turn.ts";
 
 /**
- * Asks the model and carries out the tool calls it wants, until it wants none and nobody has said anything
- * more. Answers false when the turn used up its requests before that.
+ * Asks the model and runs its tool calls until it wants none and no steering message is waiting. Returns
+ * false if the turn reached its request limit first.
  */
 export async function runTurn(turn: Turn): Promise<boolean> {
   const { conversation, maxRequests = Number.POSITIVE_INFINITY } = turn;
-  // Any number of calls may run side by side, and each listens.
+  // Any number of calls may run in parallel, and each listens to this signal.
   setMaxListeners(0, turn.signal);
   const instructions = conversation.messages.slice(-1);
   const askModel = modelRequests(turn, instructions);

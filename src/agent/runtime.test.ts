@@ -43,7 +43,7 @@ test("a task goes from the message over tool calls to the answer", async () => {
   expect(contentsOf(gateway)).toEqual([
     "What does it say?",
     null,
-    // Half a character, as cutting a text may leave, would have the request refused. So would an odd name.
+    // A lone surrogate, as left by cutting a text, would get the request rejected. So would an invalid name.
     '{"path":"a"} holds hello \ufffd',
     expect.stringMatching("I look again."),
     [
@@ -109,7 +109,7 @@ test.each<[name: string, reply: Reply, error: RegExp, kept: string[]]>([
   await expect(turn).rejects.toThrow(error);
   expect(runtime.events.at(-1)).toEqual({ type: "error", error: expect.stringMatching(error) });
   expect(kindsOf(runtime.events).filter((kind) => kind === "error" || kind === "done")).toEqual(["error"]);
-  // Nobody counted what had arrived, yet it was not free.
+  // The gateway reported no usage for the partial answer, so it is estimated.
   expect(runtime.events.some((event) => event.type === "usage" && event.outputTokens > 0)).toBe(
     kept.length > 0,
   );

@@ -16,41 +16,49 @@ export interface RuntimeOptions {
 }
 
 /**
- * Agents at work. A session is a conversation with one agent; a turn takes it from a message to the
- * agent's last word, over as many model requests and tool calls as that needs.
+ * Runs agents. A session is a conversation with one agent; a turn takes it from a message to the agent's
+ * final answer, with as many model requests and tool calls as needed.
  */
 export interface Runtime {
-  /** Answers as soon as the session exists; its first turn goes on. */
+  /** Resolves as soon as the session exists; its first turn continues in the background. */
   start(request: StartRequest): Promise<StartedSession>;
-  /** Settles at the end of the turn, and rejects when that failed. A steering message is answered at once. */
+  /**
+   * Resolves at the end of the turn, and rejects if the turn fails. For a steering message it resolves at
+   * once.
+   */
   send(request: SendRequest): Promise<SendOutcome>;
   /** Ends the turn and everything that it does. The session stays usable. */
   abort(sessionId: string, reason?: string): Promise<void>;
-  /** Ends the session: no event of it follows. What was said stays on disk. */
+  /** Ends the session; no further events follow. Its history stays on disk. */
   stop(sessionId: string): Promise<void>;
-  /** What was said, also by sessions of an earlier start of the program; nothing for an unknown session. */
+  /**
+   * Returns a session's history, also from an earlier start of the program; undefined for an unknown session.
+   */
   readLiveMessages(sessionId: string): Promise<readonly HistoryMessage[] | undefined>;
-  /** A new session that knows what was said before a run of another one. It waits for its first message. */
+  /**
+   * Creates a session with the history that another one had before the given run. It waits for its first
+   * message.
+   */
   restore(request: RestoreRequest): Promise<RestoredSession>;
-  /** Deletes what was said in the owner's sessions, but for these and those that are open. */
+  /** Deletes the histories of the owner's sessions, except the given ones and those that are open. */
   forgetSessions(owner: string, except: ReadonlySet<string>): Promise<void>;
-  /** Gives the folder with all that was said in the owner's sessions to `discard`. None of them may be open. */
+  /** Passes the folder with the histories of the owner's sessions to `discard`. None of them may be open. */
   discardSessions(owner: string, discard: (folder: string) => Promise<void>): Promise<void>;
-  /** Answers a function that ends the subscription. */
+  /** Returns a function that unsubscribes. */
   subscribe(listener: (event: RuntimeEvent) => void): () => void;
   dispose(): Promise<void>;
 }
 
 export interface UserMessage {
   readonly prompt: string;
-  /** Data addresses. */
+  /** Data URLs. */
   readonly userImages?: readonly string[];
 }
 
 export interface StartRequest extends AgentSetup, UserMessage {
-  /** Sessions with the same owner are kept in one folder, and can go together. */
+  /** Sessions with the same owner are stored in one folder, and can be deleted together. */
   readonly owner?: string;
-  /** An earlier conversation that the session goes on with. */
+  /** An earlier conversation that the session continues. */
   readonly initialMessages?: readonly HistoryMessage[];
   readonly checkpoint?: string;
 }
@@ -69,7 +77,7 @@ export interface SendRequest extends UserMessage {
   readonly checkpoint?: string;
 }
 
-/** "missed": the turn was over already, and the message is still the caller's to deliver. */
+/** "missed": the turn had already ended, so the caller still has to deliver the message. */
 export type SendOutcome = TurnOutcome | "steered" | "missed";
 
 export interface RestoreRequest extends AgentSetup {
@@ -80,7 +88,7 @@ export interface RestoreRequest extends AgentSetup {
 
 export interface RestoredSession {
   readonly sessionId: string;
-  /** As given with the run. The workspace is the caller's to put back. */
+  /** The checkpoint given with the run. Restoring the workspace is up to the caller. */
   readonly checkpoint?: string;
 }
 
@@ -125,7 +133,7 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
       const sessionId = newSessionId(owner);
       const session = await open(sessionId, agent, initialMessages);
       const turn = session.run(message, checkpoint);
-      // Its failure is an event, too, so nobody has to wait for the turn.
+      // A failure is also emitted as an event, so callers need not await the turn.
       turn.catch(() => {});
       return { sessionId, turn };
     },

@@ -26,13 +26,13 @@ export class SessionFiles {
     return join(this.folder, `${sessionId}${ending}`);
   }
 
-  /** An id comes from a stored record, and names a file here. */
+  /** The id comes from a stored record and is used as a file name, so it is validated. */
   async read(sessionId: string, beforeRun?: number): Promise<LoggedHistory | undefined> {
     const isId = /^[\w-]+(\/[\w-]+)?$/.test(sessionId);
     return isId ? readHistoryLog(this.pathOf(sessionId), beforeRun) : undefined;
   }
 
-  /** Nothing when there is none. */
+  /** Returns undefined if the owner has no folder. */
   async folderOf(owner: string): Promise<string | undefined> {
     return (await this.idsOf(owner)).length > 0 ? join(this.folder, toName(owner)) : undefined;
   }

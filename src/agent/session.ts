@@ -20,9 +20,9 @@ export interface SessionParts {
 interface RunningTurn {
   readonly controller: AbortController;
   readonly steering: HistoryMessage[];
-  /** False from the agent's last word on. */
+  /** False once the agent has given its final answer. */
   takesSteering: boolean;
-  /** Settles when nothing of the turn goes on any more. */
+  /** Settles when all of the turn's work has ended. */
   end?: Promise<TurnOutcome>;
 }
 
@@ -44,7 +44,7 @@ export class Session {
     return this.parts.conversation.messages;
   }
 
-  /** Takes the agent through one turn. Of the turn before, only an aborted one may still be ending. */
+  /** Runs one turn. The previous turn must have ended, or have been aborted. */
   async run(message: HistoryMessage, checkpoint?: string): Promise<TurnOutcome> {
     const previous = this.turn;
     if (previous && !previous.controller.signal.aborted) throw new Error("The agent is still at work.");
@@ -55,24 +55,24 @@ export class Session {
     return turn.end;
   }
 
-  /** Answers false when the message comes too late for the turn. */
+  /** Returns false if the message comes too late for the turn. */
   steer(message: HistoryMessage): boolean {
     if (!this.turn?.takesSteering || this.turn.controller.signal.aborted) return false;
     this.turn.steering.push(message);
     return true;
   }
 
-  /** Nothing that the turn waits for is waited for here, so that its own callbacks may call this. */
+  /** Does not await the turn's own callbacks, so they may call this without a deadlock. */
   async abort(reason: string): Promise<void> {
     const turn = this.turn;
     turn?.controller.abort(new DOMException(reason, "AbortError"));
-    // Whoever started the turn hears of its failure.
+    // The turn's failure is reported to whoever started it.
     await Promise.allSettled([turn?.end]);
   }
 
   private async work(turn: RunningTurn, run: LogEntry, message: HistoryMessage): Promise<TurnOutcome> {
     const { signal } = turn.controller;
-    // Whoever has stopped an agent hears nothing of it any more.
+    // A stopped agent emits no more events.
     const emit = (event: AgentEvent) => {
       if (!signal.aborted) this.parts.publish(event);
     };

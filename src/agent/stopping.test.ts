@@ -44,7 +44,7 @@ test.each([
 
 type Callbacks = Partial<AgentSetup> & { readonly approve?: () => Promise<unknown> };
 
-/** Each calls `wait` at one point of the agent's way. */
+/** Each calls `wait` at a different point of the turn. */
 const callbacks: Record<string, (wait: () => Promise<undefined>) => Callbacks> = {
   "an approval": (wait) => ({ approve: wait }),
   "a tool that doesn't listen": (wait) => ({ tools: [tool("work", async () => (await wait()) ?? "done")] }),

@@ -5,8 +5,8 @@ import { describeNetworkFailure, isContextOverflow, ModelRequestError } from "./
 import { untilAborted } from "./until-aborted.ts";
 
 /**
- * Sends one request and hands on its answer while that arrives. Rejects with a `ModelRequestError` when
- * the answer is refused, unreadable or incomplete, and with the signal's reason when it is aborted.
+ * Sends one request and streams its answer to the listener. Rejects with a `ModelRequestError` if the answer
+ * is refused, unreadable or incomplete, and with the signal's reason if it is aborted.
  */
 export async function streamCompletion(
   connection: ModelConnection,
@@ -49,7 +49,7 @@ async function refusal(response: Response, signal: AbortSignal): Promise<ModelRe
   const { status, statusText } = response;
   const isTooLong = status === 413 || (status === 400 && isContextOverflow(text));
   const said = text.trim();
-  // A server in between answers with a page of its own, which tells no more than the status.
+  // A proxy may respond with an HTML page, which says no more than the status.
   const isPage = said.startsWith("<");
   return new ModelRequestError(`HTTP ${status}: ${(!isPage && said) || statusText}`, isTooLong);
 }
@@ -76,7 +76,7 @@ async function readEvents(
   giveBack(reader);
 }
 
-/** The connection serves the next request, too, when this answer is read to the very end of its stream. */
+/** Drains the stream, so that the connection can be reused for the next request. */
 function giveBack(reader: ReadableStreamDefaultReader<Uint8Array>): void {
   const timer = setTimeout(() => reader.cancel().catch(ignoreFailedStream), 500).unref();
   const readOn = async () => {

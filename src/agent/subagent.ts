@@ -6,9 +6,9 @@ import { runTurn } from "./run-turn.ts";
 
 export interface SubagentRequest extends AgentSetup {
   readonly task: string;
-  /** The session that the agent works for: approvals and tools learn of it. */
+  /** The parent session; passed on to approvals and tools. */
   readonly sessionId: string;
-  /** Names the agent to its tools. */
+  /** Identifies the agent to its tools. */
   readonly agentId: string;
   readonly signal: AbortSignal;
   readonly requestToolApproval: RequestToolApproval;
@@ -18,12 +18,12 @@ export interface SubagentRequest extends AgentSetup {
 }
 
 export interface SubagentResult {
-  /** The agent's last words; after an abort, what it had said by then. */
+  /** The agent's final answer; after an abort, the text so far. */
   readonly text: string;
   readonly finishReason: "completed" | "aborted" | "max_requests";
 }
 
-/** Has an agent of its own carry out one task, in a conversation that ends with it. Rejects when it fails. */
+/** Runs one task with a separate agent, in a conversation of its own. Rejects if it fails. */
 export async function runSubagent(request: SubagentRequest): Promise<SubagentResult> {
   const { task, signal, maxRequests = 20, onEvent = () => {} } = request;
   const conversation = new Conversation();

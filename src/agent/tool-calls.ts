@@ -7,10 +7,12 @@ import type { AgentTool, ToolOutput } from "./tool.ts";
 import type { Turn } from "./turn.ts";
 import { untilAborted } from "./until-aborted.ts";
 
-/** How long a tool may take to end after an abort. One that doesn't heed its signal isn't waited for. */
+/**
+ * How long a tool may take to end after an abort. A tool that ignores its signal is not awaited any longer.
+ */
 const graceMs = 600;
 
-/** Carries out the calls of one answer in their order; neighbours that allow it run side by side. */
+/** Runs the calls of one answer in order; adjacent calls that allow it run in parallel. */
 export async function runToolCalls(turn: Turn, calls: readonly WantedCall[]): Promise<void> {
   for (const group of groupCalls(turn, calls)) {
     let earlier: Promise<void> = Promise.resolve();

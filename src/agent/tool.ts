@@ -4,7 +4,7 @@ export interface AgentTool {
   readonly description: string;
   /** JSON Schema of the input. */
   readonly inputSchema: Readonly<Record<string, unknown>>;
-  /** Calls run one after another; those marked "parallel" run side by side. */
+  /** Calls run one after another, unless they are marked "parallel". */
   readonly executionMode?: "parallel";
   execute(input: unknown, context: ToolContext): Promise<ToolOutput>;
 }

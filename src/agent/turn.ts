@@ -3,18 +3,21 @@ import type { Conversation } from "./conversation.ts";
 import type { AgentEvent } from "./events.ts";
 import type { HistoryMessage } from "./history.ts";
 
-/** An agent's way from a message to its last word. */
+/** An agent's work from a message to its final answer. */
 export interface Turn {
   readonly agent: AgentSetup;
   readonly conversation: Conversation;
-  /** The session that people see, also for the agents that work for it. */
+  /** The session that the person sees; sub-agents use their parent's. */
   readonly sessionId: string;
-  /** Only for an agent that works for another one. */
+  /** Only set for a sub-agent. */
   readonly agentId?: string;
   readonly signal: AbortSignal;
   readonly requestToolApproval: RequestToolApproval;
   emit(event: AgentEvent): void;
-  /** What people said meanwhile. When that is nothing and the agent had its last word, no more is taken. */
+  /**
+   * Returns the steering messages received meanwhile. If there are none after the final answer, no more are
+   * accepted.
+   */
   takeSteering(isLastWord: boolean): readonly HistoryMessage[];
   readonly maxRequests?: number;
 }

@@ -1,6 +1,6 @@
 /**
- * Settles like the promise, but rejects with the signal's reason once that is aborted, whatever the
- * promise still does. With a grace period, the promise may first use that to come to its end.
+ * Settles like the promise, but rejects with the signal's reason once that is aborted. With a grace period,
+ * the promise first gets that long to settle.
  */
 export function untilAborted<T>(signal: AbortSignal, promise: T | Promise<T>, graceMs = 0): Promise<T> {
   return new Promise((resolve, reject) => {

@@ -2,8 +2,8 @@ import { isRecord } from "../shared/is-record.ts";
 import type { PlainMessageKey } from "../shared/texts/message-types.ts";
 
 /**
- * Readers for the arguments of a call from a page. Whatever a page sends, a handler receives what its
- * row in the table of operations says. A reader either makes the best of a value or refuses it.
+ * Validates one argument of a call from a page. Whatever a page sends, a handler receives the type that its
+ * row in the table of operations declares. A reader either coerces a value or rejects it.
  */
 export interface Reader<Received, Sent = Received> {
   (value: unknown): Received;
@@ -11,7 +11,7 @@ export interface Reader<Received, Sent = Received> {
   readonly sent?: readonly [Sent];
 }
 
-/** The value is of no use. An operation with a neutral answer gives that one, others show the text. */
+/** An invalid argument. An operation with a neutral answer returns that; others show the message. */
 export class WrongArgument extends Error {
   readonly textKey: PlainMessageKey;
 
@@ -47,7 +47,7 @@ export const oneOf = <const Value extends string>(
   textKey?: PlainMessageKey,
 ): Reader<Value> => only((value): value is Value => values.some((choice) => choice === value), textKey);
 
-/** Anything but a text becomes the empty one. */
+/** Anything but a string becomes the empty string. */
 export const anyText = reader<string>((value) => (isText(value) ? value : ""));
 
 /** Only exactly true counts. */
@@ -57,7 +57,7 @@ export const optionalFlag = reader<boolean, boolean | undefined>((value) => valu
 /** The handler checks the value itself. */
 export const unread = <Sent>(): Reader<unknown, Sent> => reader((value) => value);
 
-/** The fallback stands in for what the inner reader refuses. */
+/** Uses the fallback for a value that the inner reader rejects. */
 export const orElse = <Received, Sent, const Fallback>(
   inner: Reader<Received, Sent>,
   fallback: Fallback,
@@ -76,7 +76,7 @@ export const optional = <Received, Sent>(
   inner: Reader<Received, Sent>,
 ): Reader<Received | undefined, Sent | undefined> => orElse(inner, undefined);
 
-/** The empty text, too, is taken as left out. */
+/** The empty string also counts as omitted. */
 export const optionalText = optional(only((value): value is string => isText(value) && value !== ""));
 
 /** The entries that the inner reader accepts; anything but a list has none. */
@@ -94,7 +94,7 @@ export const listOf = <Entry>(
     return entries;
   });
 
-/** Ids of threads: each once, and not more than one call can handle. */
+/** Thread ids, without duplicates and limited to what one call can handle. */
 export const idList = reader<readonly string[]>((value) => {
   const id = only((entry): entry is string => isText(entry) && entry.length > 0 && entry.length < 100);
   return [...new Set(listOf(id)(value))].slice(0, 200);
@@ -103,7 +103,7 @@ export const idList = reader<readonly string[]>((value) => {
 type Readers = Readonly<Record<string, Reader<unknown, unknown>>>;
 type ReceivedBy<R> = R extends Reader<infer Received, infer _> ? Received : never;
 type SentTo<R> = R extends { readonly sent?: readonly [infer Sent] } ? Sent : never;
-/** The same type, written out where an editor shows it. */
+/** The same type, expanded for display in an editor. */
 type Plain<T> = T extends infer Fields ? { [Key in keyof Fields]: Fields[Key] } : never;
 
 export type ReceivedRecord<R extends Readers> = Plain<{ readonly [Key in keyof R]: ReceivedBy<R[Key]> }>;

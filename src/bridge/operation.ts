@@ -2,7 +2,7 @@ import type { PublicSettings } from "../shared/settings/public-settings.ts";
 import { type Reader, type ReceivedRecord, record, type SentRecord, unread } from "./arguments.ts";
 import type { IpcResult } from "./ipc-result.ts";
 
-/** One function that pages can call: its channel, how its arguments are read, and what it answers. */
+/** One function that pages can call: its channel, how its arguments are read, and the form of its result. */
 export interface OperationRow {
   readonly channel: string;
   readonly takes: {
@@ -12,11 +12,11 @@ export interface OperationRow {
   };
   readonly answers: {
     /**
-     * "value": what the handler answers. "settings": the same, and the settings as they are when arguments
-     * are refused. "result": an `IpcResult`. "none": a one-way message.
+     * "value": the handler's return value. "settings": the same, but the current settings if the arguments
+     * are rejected. "result": an `IpcResult`. "none": a one-way message.
      */
     readonly form: "value" | "settings" | "result" | "none";
-    /** Answered in place of the handler when arguments are refused. */
+    /** Returned without calling the handler if the arguments are rejected. */
     readonly neutral?: readonly [unknown];
   };
 }

@@ -377,7 +377,7 @@ export const operationGroups = {
       takesRecord({ ...threadAndItem, pinned: flag }),
       value<boolean>(false),
     ),
-    /** Answers how many pending approvals the new mode settled. */
+    /** Returns how many pending approvals the new mode settled. */
     setThreadMode: call(
       "threads:mode",
       takesRecord({ threadId: text, mode: oneOf(agentModes) }),
@@ -386,7 +386,7 @@ export const operationGroups = {
   },
 
   history: {
-    /** These three answer the text of the message, which goes back into the composer. */
+    /** These three return the text of the message, which goes back into the composer. */
     restoreCheckpoint: call("threads:restore", takesRecord(threadAndItem), result<{ prompt: string }>()),
     branchThread: call(
       "threads:branch",
@@ -884,7 +884,7 @@ export type OperationGroups = typeof operationGroups;
 export type GroupName = keyof OperationGroups;
 export type OperationName = { [Group in GroupName]: keyof OperationGroups[Group] }[GroupName];
 
-/** What a file in main/handlers answers. */
+/** The handlers that one file in main/handlers provides. */
 export type Handlers<Group extends GroupName> = {
   readonly [Name in keyof OperationGroups[Group]]: Handler<OperationGroups[Group][Name]>;
 };

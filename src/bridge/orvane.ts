@@ -4,9 +4,9 @@ import type { UpdateMessage } from "./updates.ts";
 
 /** The object through which a page reaches the main process. */
 export type Orvane = PageFunctions & {
-  /** Where a dropped or picked file lies; empty for data without a place on the disk. */
+  /** The path of a dropped or picked file; empty for data that is not on disk. */
   pathForFile(file: File): Promise<string>;
-  /** Answers a function that ends exactly this subscription. */
+  /** Returns a function that ends this subscription. */
   onUpdate(callback: (message: UpdateMessage) => void): () => void;
 };
 

@@ -8,7 +8,7 @@ export const finiteNumber = only((value): value is number => Number.isFinite(val
 /** A limit in USD for a new task; null means none. */
 export const newBudget: Reader<number | null> = (value) => (isAmount(value) ? value : null);
 
-/** For a task that has one already: null takes the limit away, nothing keeps it. */
+/** For an existing task: null removes the limit, undefined keeps it. */
 export const sentBudget: Reader<number | null | undefined> = (value) =>
   value === null || isAmount(value) ? value : undefined;
 
@@ -38,11 +38,11 @@ export const textList = only(
 export const prTarget: Reader<number | string | undefined> = (value) =>
   typeof value === "number" || (typeof value === "string" && value.trim() !== "") ? value : undefined;
 
-/** As typed in a field. What is no number reaches the check of the connection, which names it. */
+/** As typed in a field. A non-number is passed on to the connection's validation, which reports it. */
 export const sshPort: Reader<number | undefined, number | string | null | undefined> = (value) =>
   value === undefined || value === null || value === "" ? undefined : Number(value);
 
-/** None hides the page. */
+/** Null hides the page. */
 export const browserBounds: Reader<BrowserBounds | null> = orElse(
   record({ x: finiteNumber, y: finiteNumber, width: finiteNumber, height: finiteNumber }),
   null,

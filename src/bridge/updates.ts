@@ -7,7 +7,7 @@ import type { UpdateStatus } from "../shared/system/updates.ts";
 import type { ApprovalRequest } from "../shared/threads/approvals.ts";
 import type { ThreadState, ThreadSummary } from "../shared/threads/thread.ts";
 
-/** What the main process tells windows without being asked. Every window gets all of them, in the same order. */
+/** What the main process pushes to windows. Every window gets all of them, in the same order. */
 export type UpdateMessage =
   | { readonly type: "thread"; readonly state: ThreadState }
   | { readonly type: "threads"; readonly threads: readonly ThreadSummary[] }

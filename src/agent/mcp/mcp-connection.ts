@@ -28,7 +28,7 @@ interface ToolList {
 
 export interface McpServer {
   readonly address: McpServerAddress;
-  /** How the server learns who calls. */
+  /** How this application identifies itself to the server. */
   readonly client: { readonly name: string; readonly version: string };
   /** For connecting, and for each call. */
   readonly timeoutMs: number;
@@ -58,7 +58,7 @@ export class McpConnection {
       minSecretLength.inFailures,
     );
     this.maskResult = maskerOf(headers, minSecretLength.inResults);
-    // Every request under way listens.
+    // Every pending request listens to this signal.
     setMaxListeners(0, this.life.signal);
   }
 
@@ -100,7 +100,7 @@ export class McpConnection {
     return this.closing;
   }
 
-  /** Lets the requests under way come to their end first. */
+  /** Waits for pending requests before closing. */
   async closeWhenIdle(): Promise<void> {
     await Promise.allSettled(this.requests);
     await this.close();

@@ -30,7 +30,7 @@ export function unreachableFailure(url: URL, error: unknown): McpFailure {
   return new McpFailure(translate("core.mcp.failures.unreachable", { host: url.host, reason }));
 }
 
-/** Words whatever the protocol's library has thrown. */
+/** Converts whatever the protocol's library has thrown into a readable failure. */
 export function toFailure(error: unknown): McpFailure {
   if (error instanceof McpFailure) return error;
   const message = errorMessage(error);

@@ -2,12 +2,12 @@ import type { CallToolResult, ContentBlock } from "@modelcontextprotocol/sdk/typ
 import type { ToolContentBlock, ToolOutput } from "../tool.ts";
 import { McpFailure } from "./mcp-failure.ts";
 
-// Servers know no limit, a model's context does.
+// Results can be of any size, but a model's context is limited.
 const longestText = 100_000;
 /** A model refuses the whole request for an image of another type. */
 const readableImage = /^image\/(?:png|jpeg|gif|webp)$/;
 
-/** What an agent reads of a server's answer. A reported failure is thrown. */
+/** Converts a server's result into what the agent reads. Throws if the result reports a failure. */
 export function readMcpResult(result: Partial<CallToolResult>, mask: (text: string) => string): ToolOutput {
   const blocks = (result.content ?? []).map(readBlock);
   const text = blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");

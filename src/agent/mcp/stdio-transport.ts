@@ -64,7 +64,7 @@ export class StdioTransport implements Transport {
     child.stdout?.setEncoding("utf8").on("data", (text: string) => this.read(text));
     child.stderr?.setEncoding("utf8").on("data", this.events.onOutput);
     child.on("exit", async (code, signal) => {
-      // Its last words may still be in the pipes.
+      // Its last output may still be in the pipes.
       await this.closedWithin(graceMs.afterInput);
       const reason = signal ?? `exit ${code}`;
       this.events.onLost(new McpFailure(translate("core.mcp.failures.exited", { reason })));

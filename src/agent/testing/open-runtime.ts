@@ -24,11 +24,11 @@ export const call = (...names: readonly string[]): Reply => ({
   toolCalls: names.map((name) => ({ name, input: {} })),
 });
 
-/** What was said in the latest request, or in another one. */
+/** The message contents of the latest request, or of the one at `index`. */
 export const contentsOf = ({ chats }: Gateway, index = -1) =>
   chats.at(index)?.messages.map((message) => message.content);
 
-/** A runtime with a folder of its own that approves every call and remembers its events. */
+/** A runtime with its own folder that approves every call and records its events. */
 export async function openRuntime(options: Partial<RuntimeOptions> = {}) {
   const dataFolder = await mkdtemp(join(tmpdir(), "agent-"));
   const requestToolApproval = async () => ({ approved: true });
@@ -50,7 +50,7 @@ export function tool(
 export const kindsOf = (events: readonly AgentEvent[]) =>
   events.map((event) => ("contentType" in event ? `${event.contentType} ${event.type}` : event.type));
 
-/** A promise and the function that fulfils it. */
+/** A promise and the function that resolves it. */
 export function signpost() {
   let reach = () => {};
   const reached = new Promise<void>((resolve) => {

@@ -1,16 +1,16 @@
 import type { ShellProcess } from "./shell-process.ts";
 
-/** A session, as far as what its commands leave running depends on it. */
+/** The lifetime of a session, for processes that its commands leave running. */
 export interface SessionLife {
   /** Aborted when the session is closed. */
   readonly end: AbortSignal;
-  /** Told of processes that are being ended, for whoever waits until nothing of an agent is left. */
-  noteEnding(ending: Promise<void>): void;
+  /** Reports processes that are being ended, so that closing the session can wait for them. */
+  reportEnding(ending: Promise<void>): void;
 }
 
 /**
- * What goes on after its call: servers, watchers, daemons. It ends with the run that started it when that is
- * stopped, and else with the session.
+ * Processes that outlive their call: servers, watchers, daemons. They end when the run that started them is
+ * stopped, or else with the session.
  */
 export class BackgroundCommands {
   private readonly followed = new Set<ShellProcess>();
@@ -24,7 +24,7 @@ export class BackgroundCommands {
     const end = () => {
       this.followed.delete(command);
       const ending = command.end();
-      this.session?.noteEnding(ending);
+      this.session?.reportEnding(ending);
     };
     for (const signal of [runSignal, this.session?.end]) {
       signal?.addEventListener("abort", end, { once: true });
@@ -36,7 +36,7 @@ export class BackgroundCommands {
     this.followed.add(command);
   }
 
-  /** What the followed commands wrote since the last look, and which of them have ended. */
+  /** Returns what the background commands wrote since the last call, and which of them have ended. */
   async news(): Promise<string> {
     const news: string[] = [];
     for (const command of this.followed) {

@@ -42,7 +42,7 @@ test("an approved edit reaches outside the project, and commands run without a t
 
 class ConnectionLost extends Error {}
 
-/** A server of which only these answers are known. */
+/** A remote server that knows only these responses. */
 const server: ToolExecutors = {
   bash: async (command) => {
     if (command === "fail") throw new CommandExitError(2, "bad");

@@ -8,7 +8,7 @@ export function commandEnvironment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
     // An editor that changes nothing: git keeps the message that it proposes.
     GIT_EDITOR: "true",
     GIT_TERMINAL_PROMPT: "0",
-    // Python else keeps its output back until the end, and a command that is cut off seems silent.
+    // Otherwise Python buffers its output until the end, and a command that is cut off seems silent.
     PYTHONUNBUFFERED: "1",
   };
 }

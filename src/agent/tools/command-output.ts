@@ -39,7 +39,7 @@ export function joinCommandOutputs(outputs: readonly string[]): string {
   return outputs.filter(Boolean).map(cut).join("\n\n");
 }
 
-/** Collects a command's output without growing: the middle of a long one is forgotten. */
+/** Collects a command's output in bounded memory, dropping the middle of a long one. */
 export class CommandOutput {
   private head: Buffer[] = [];
   private headSize = 0;
@@ -66,7 +66,7 @@ export class CommandOutput {
     return this.total === 0;
   }
 
-  /** What came since the last time. */
+  /** Returns the output since the last call. */
   take(): string {
     const [head, tail] = [Buffer.concat(this.head), Buffer.concat(this.tail)];
     const isWhole = head.length + tail.length === this.total;
@@ -82,10 +82,10 @@ export class CommandOutput {
   }
 }
 
-/** More than is shown, since control characters and progress lines fall away. */
+/** More than is shown, because control characters and progress lines are removed later. */
 const maxKept = 128 * 1024;
 
-/** A cut may have gone through a character: its pieces are left out. */
+/** A cut may have split a character; its fragments are dropped. */
 const decode = (bytes: Buffer) =>
   new TextDecoder().decode(bytes, { stream: true }).replace(/^\ufffd{1,3}/, "");
 

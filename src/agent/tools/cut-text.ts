@@ -1,4 +1,4 @@
-// Half of a character that takes two units is no text: gateways refuse a request that holds one.
+// Never splits a surrogate pair: gateways reject a request that holds a lone surrogate.
 
 export const firstPart = (text: string, length: number) =>
   text.length > length ? text.slice(0, length).replace(/[\ud800-\udbff]$/, "") : text;

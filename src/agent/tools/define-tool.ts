@@ -7,18 +7,18 @@ interface ToolDefinition<Input extends z.ZodObject> {
   readonly description: string;
   readonly input: Input;
   readonly executionMode?: "parallel";
-  /** Brings the spellings that models also use into the form of `input`. */
+  /** Converts alternative spellings that models use into the form of `input`. */
   readonly normalize?: (input: unknown) => Readonly<Record<string, unknown>>;
   execute(input: z.infer<Input>, context: ToolContext): Promise<ToolOutput>;
 }
 
-/** One description of the input gives what the model is told and what its calls are checked against. */
+/** One schema both describes the input to the model and validates its calls. */
 export function defineTool<Input extends z.ZodObject>(definition: ToolDefinition<Input>): AgentTool {
   const { name, description, input: schema, executionMode, normalize, execute } = definition;
   const { $schema, ...inputSchema } = z.toJSONSchema(schema, {
     io: "input",
     override: ({ jsonSchema }) => {
-      // Every whole number has this limit; telling a model so only costs words.
+      // Every integer has this limit, so stating it only wastes tokens.
       if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum;
     },
   });

@@ -1,6 +1,6 @@
 export const countOf = (count: number, noun: string) => `${count} ${noun}${count === 1 ? "" : "s"}`;
 
-/** Where changed lines now stand, for a model that goes on working with line numbers. */
+/** Describes where the changed lines now are, for a model that continues with line numbers. */
 export function describeRanges(ranges: readonly (readonly [first: number, last: number])[]): string {
   const texts = ranges
     .slice(0, 50)

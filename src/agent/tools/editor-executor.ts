@@ -25,7 +25,7 @@ export const editorInput = z.object({
 
 export type EditorInput = z.infer<typeof editorInput>;
 
-/** Carries out one `editor` call on a file below a folder, and answers what was done. */
+/** Carries out one `editor` call on a file below a folder, and returns a description of what was done. */
 export function editorExecutor(input: EditorInput, cwd: string, options: EditOptions = {}): Promise<string> {
   const { path, new_text: newText } = input;
   return editFiles(cwd, options, async (edits) => {
@@ -88,13 +88,13 @@ function replaceText(text: string, oldText: string, newText: string, all: boolea
   return { text: parts.join(replacement), ranges };
 }
 
-/** Models copy the numbers that stand before the lines they have read. */
+/** Models sometimes copy the line numbers that precede the lines they have read. */
 const withoutLineNumbers = (text: string) =>
   text.split("\n").every((line) => line === "" || /^\d+\t/.test(line)) ? text.replace(/^\d+\t/gm, "") : text;
 
 const breaksIn = (text: string) => text.split("\n").length - 1;
 
-/** Whole lines are found although blanks at their ends or the indentation are not as written. */
+/** Matches whole lines even if trailing whitespace or indentation differ. */
 function replaceLines(text: string, oldText: string, newText: string): ChangedText {
   const lines = splitLines(text).map((line) => line.text);
   const removed = linesOf(oldText).map((line) => ({ kind: "remove", text: line }) as const);

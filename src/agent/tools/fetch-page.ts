@@ -4,7 +4,7 @@ const maxBytes = 5 * 1024 * 1024;
 const maxRedirects = 5;
 const timeoutMs = 30_000;
 
-/** What stands at a web address, as text. Raises why there is none. */
+/** Returns the content at a web address as text, or throws the reason why it can't. */
 export async function fetchPage(address: string, signal: AbortSignal): Promise<string> {
   if (!URL.canParse(address)) throw new Error("This is not a full address.");
   let url = new URL(address);
@@ -19,7 +19,7 @@ export async function fetchPage(address: string, signal: AbortSignal): Promise<s
       }
       await response.body?.cancel();
       const next = new URL(location, url);
-      // Whether the agent may read from another host was not asked yet.
+      // The agent has not been given permission for the other host.
       if (next.host !== url.host) return `This address leads to ${next.href}, which was not fetched.`;
       url = next;
     }

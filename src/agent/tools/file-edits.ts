@@ -36,7 +36,7 @@ export function editFiles<T>(
 }
 
 interface EditedFile {
-  /** Tells one file from another even where names differ only in case; absent for a new file. */
+  /** Identifies a file even where names differ only in case; absent for a new file. */
   readonly identity?: string;
   readonly isLink: boolean;
   readonly size: number;
@@ -120,7 +120,7 @@ export class FileEdits {
       }
       for (const [path, { isRemoved, before, after, mode }] of this.files) {
         if (isRemoved || !after || before?.equals(after)) continue;
-        // Replacing a file would else change one that is protected against writing.
+        // Otherwise replacing the file would overwrite a write-protected one.
         if (before) await access(path, constants.W_OK);
         const topmost = await mkdir(dirname(path), { recursive: true });
         if (topmost) undo.push(() => removeFolders(dirname(path), topmost));

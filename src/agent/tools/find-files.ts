@@ -1,7 +1,9 @@
 import { errorCode } from "../../shared/errors.ts";
 import { runChild } from "../../shared/node/run-child.ts";
 
-/** Files at a place below the root, all or those whose path matches a glob, without what git ignores. */
+/**
+ * Lists the files at a place below the root, optionally filtered by a glob, without those that git ignores.
+ */
 export async function findFiles(
   root: string,
   place: string,

@@ -56,7 +56,7 @@ class PageWriter {
   private preformatted = 0;
   private cells = 0;
   private readonly lists: { next: number | undefined }[] = [];
-  // What stands before the next text, if any comes: breaks or a blank, a line's mark, an opened "[" or "`".
+  // Pending output before the next text: line breaks or a space, a line's marker, an opened "[" or "`".
   private breaks = 0;
   private hasBlank = false;
   private lineMark = "";
@@ -66,7 +66,7 @@ class PageWriter {
     this.address = address;
   }
 
-  /** Answers what to do at the element's end. */
+  /** Returns what to do at the element's end. */
   open(name: string, attributes: Readonly<Record<string, string>>): () => void {
     if (name === "title" && !this.title) return this.openTitle();
     if (
@@ -150,7 +150,7 @@ class PageWriter {
     this.opener = "";
   }
 
-  /** A line that has only its mark so far goes on. */
+  /** A line that holds only its marker so far is not broken. */
   private breakLine(count: number): void {
     if (!this.lineMark) this.breaks = Math.max(this.breaks, count);
   }

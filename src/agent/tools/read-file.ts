@@ -5,7 +5,7 @@ import { firstPart } from "./cut-text.ts";
 
 export type ReadResult =
   | ToolContentBlock
-  /** Why there is nothing to read, told so that the model can go on. */
+  /** Why there is nothing to read, worded so that the model can recover. */
   | { readonly type: "problem"; readonly text: string };
 
 export interface ReadWindow {

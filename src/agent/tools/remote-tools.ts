@@ -33,7 +33,7 @@ export function remoteReadFilesTool(cwd: string, readFile: ToolExecutors["readFi
           texts.push(errorMessage(error));
         }
       }
-      // One failure goes on as it is: whoever gave the executor may tell a lost connection by it.
+      // A single failure is rethrown unchanged, so that the executor's owner can recognise a lost connection.
       if (failures.length === paths.length) throw failures[0];
       return joinAnswers(paths, texts);
     },

@@ -80,8 +80,8 @@ test.each([
   async (_name, input) => {
     const session = new AbortController();
     const endings: Promise<void>[] = [];
-    const noteEnding = (ending: Promise<void>) => void endings.push(ending);
-    const { cwd, run } = await commandTool({ end: session.signal, noteEnding });
+    const reportEnding = (ending: Promise<void>) => void endings.push(ending);
+    const { cwd, run } = await commandTool({ end: session.signal, reportEnding });
     const script = `
     const server = require("node:http").createServer((_, answer) => { console.log("asked"); answer.end("hello"); });
     server.listen(0, "127.0.0.1", () => console.log("port " + server.address().port + " of " + process.pid));`;

@@ -10,7 +10,7 @@ import { defineTool } from "./define-tool.ts";
 import { type ShellOptions, ShellProcess } from "./shell-process.ts";
 
 const defaultTimeoutSeconds = 120;
-/** As the program "timeout" answers. */
+/** The exit code that the program "timeout" uses. */
 const timeoutExitCode = 124;
 /** After its first output a server counts as started once it is quiet for this long. */
 const quietMs = 1_000;
@@ -128,7 +128,7 @@ async function firstOutcome(
   }
 }
 
-/** Until a server has said what it says when it starts; one that says nothing gets a few seconds. */
+/** Waits for a server's start-up output; a silent server gets a few seconds. */
 async function startOf(command: ShellProcess, signal: AbortSignal): Promise<void> {
   const limit = performance.now() + maxStartMs;
   while (command.output.isEmpty && performance.now() < limit) await wait(50, undefined, { signal });
@@ -147,7 +147,7 @@ async function quietFor(
     const rest = Math.min(last + ms, limit) - performance.now();
     if (rest > 0) await wait(rest, undefined, { signal });
     else {
-      // The time may have gone by while we were busy: what arrived meanwhile is read only now.
+      // The time may have passed while the event loop was busy, so first read what arrived meanwhile.
       await setImmediate();
       if (command.lastOutputAt <= last || performance.now() >= limit) return;
     }

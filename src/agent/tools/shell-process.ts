@@ -10,11 +10,11 @@ export interface ShellOptions {
   readonly cwd: string;
   readonly platform: Platform;
   readonly env: NodeJS.ProcessEnv;
-  /** For a reader who wants more of the output than what a model is told. */
+  /** For a listener that needs more of the output than the model gets. */
   readonly onOutput?: (chunk: Buffer) => void;
 }
 
-/** A command that floods its output is read this much at a time, so that everything else has its turn. */
+/** A command that floods its output is read this much at a time, so that it can't starve the event loop. */
 const bytesBeforePause = 1024 * 1024;
 const pauseMs = 10;
 
@@ -64,7 +64,7 @@ export class ShellProcess {
     return process.platform === "win32" ? this.isWriting : this.family.isAlive();
   }
 
-  /** Ends everything that the command started, by force where asking does not help. Resolves when it is gone. */
+  /** Ends every process that the command started, with SIGKILL if necessary. Resolves when all are gone. */
   end(): Promise<void> {
     return this.family.end();
   }
@@ -94,7 +94,7 @@ function startShell(commandLine: string, options: ShellOptions): ChildProcess {
     `PATH="$PATH\${AGENT_PATH:+:$AGENT_PATH}"; ${commandLine}`,
     platform,
   );
-  // Both streams share one pipe: errors then stand between the lines where they happened.
+  // Both streams share one pipe, so that errors appear in order between the other lines.
   const merged = ["-c", 'exec "$@" 2>&1', "sh", bin, ...args];
   return spawn("/bin/sh", merged, { cwd, env, stdio: [...stdio], detached: true });
 }

@@ -1,9 +1,9 @@
 import type { ToolContext } from "../tool.ts";
 import type { EditorInput } from "./editor-executor.ts";
 
-/** What does the work in place of this computer when the project lies elsewhere, such as on a server. */
+/** Does the tools' work when the project is not on this computer, such as on a server. */
 export interface ToolExecutors {
-  /** Raises a `CommandExitError` for another exit code than 0. */
+  /** Throws a `CommandExitError` for a non-zero exit code. */
   bash(command: CommandInput, context: ToolContext, options: ExecutorOptions): Promise<string>;
   readFile(input: ReadInput, options: ExecutorOptions): Promise<string>;
   search(pattern: string, context: ToolContext, options: ExecutorOptions): Promise<string>;

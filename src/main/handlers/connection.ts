@@ -23,7 +23,10 @@ export interface ConnectionServices {
   readonly localAgentModels?: () => Promise<readonly Model[]>;
 }
 
-/** What follows the connection, such as the account and the policy, hears of its changes from the settings. */
+/**
+ * Services that depend on the connection, such as the account and the policy, learn of changes from the
+ * settings.
+ */
 export const connectionHandlers = ({
   settings,
   policy,
@@ -77,7 +80,7 @@ export const connectionHandlers = ({
   async signOut() {
     const access = accessInUse(settings);
     const revoking = access ? signOutDesktop(access) : "revoked";
-    // The key goes from here whatever the gateway says, and before the person can enter another one.
+    // The key is removed locally whatever the gateway responds, and before the person can enter another one.
     models.replace([]);
     await settings.clearKey();
     return { revoke: await revoking, settings: await settings.publicSettings() };

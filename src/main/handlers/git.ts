@@ -48,7 +48,7 @@ export const gitHandlers = (
 
   async gitBlameLine({ root, path, line }) {
     if (!(await isKnownRoot(root))) return null;
-    // It stands beside the text while somebody reads: a file that can't be found has no author.
+    // Blame is only an annotation, so a file that can't be found is no error.
     return blameLine(root, path, line).catch(() => null);
   },
 });

@@ -10,7 +10,7 @@ export interface HookServices extends ApprovalServices {
   readonly settings: SettingsStore;
 }
 
-/** What a command for all projects is judged in while there is none. */
+/** The folder in which a command for all projects is judged while there are no projects. */
 const emptyFolder = "/var/empty";
 
 /** The person's own commands around the steps of agents. */
@@ -57,6 +57,6 @@ async function requireApproved(services: HookServices, hook: HookInput): Promise
   await requireYes(services, question, translate("core.hooks.errors.notApproved"));
 }
 
-/** How long it may take, and whether it is switched on, the person has decided just now. */
+/** A changed timeout or on/off state needs no confirmation. */
 const isNews = (saved: HookEntry | undefined, { command, event, projectPath }: HookInput): boolean =>
   saved?.command !== command || saved.event !== event || saved.projectPath !== projectPath;

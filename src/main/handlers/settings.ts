@@ -10,7 +10,7 @@ export const settingsHandlers = (settings: SettingsStore, confirm: Confirm): Han
   getSettings: settings.publicSettings,
 
   async setPreferences(given) {
-    // Nobody is asked about what the organisation has fixed.
+    // Preferences that the organisation has locked are dropped without a question.
     const change = dropLockedPrefs(isRecord(given) ? given : {}, settings.managedPolicy());
     const { fullAccessLocked, ...others } = change;
     const isUnlocking = fullAccessLocked === false && settings.prefs().fullAccessLocked;

@@ -9,7 +9,7 @@ export interface ThreadServices {
   readonly engine: Engine;
   readonly settings: SettingsStore;
   readonly attachmentRules: AttachmentRules;
-  /** The first page shows its tasks: what isn't needed for that may start now. */
+  /** Called when the first page lists its tasks; deferred start-up work may begin then. */
   onFirstList(): void;
 }
 

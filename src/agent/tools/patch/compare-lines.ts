@@ -25,8 +25,8 @@ export class ComparableLines {
   }
 
   /**
-   * The places where the wanted lines stand one below the other, at the strictest level that has any.
-   * `alternatives` are other readings of single lines. They are tried before any indentation is shifted.
+   * Returns the places where the wanted lines appear consecutively, at the strictest level that has any.
+   * `alternatives` are other readings of single lines, tried before any indentation is shifted.
    */
   find(
     wanted: readonly string[],

@@ -7,7 +7,7 @@ const maxLineLength = 200;
 /** Comparing word by word takes too long for more. */
 const maxComparedLines = 20_000;
 
-/** Says why a hunk fits nowhere: it is there already, it stands elsewhere, or which lines differ. */
+/** Explains why a hunk fits nowhere: it is already applied, it is elsewhere, or which lines differ. */
 export function explainMissing(file: ComparableLines, hunk: Hunk): string {
   const old = hunk.lines.filter((line) => line.kind !== "add").map((line) => line.text);
   const result = hunk.lines.filter((line) => line.kind !== "remove").map((line) => line.text);

@@ -10,7 +10,7 @@ export type PatchOperation =
       readonly hunks: readonly Hunk[];
     };
 
-/** One place of a file: the lines that stand there, and what becomes of them. */
+/** One change to a file: the lines that are there, and what replaces them. */
 export interface Hunk {
   readonly lines: readonly HunkLine[];
   /** From "@@ text" lines: lines of the file at or above the place, outermost first. */
@@ -27,7 +27,7 @@ export interface HunkLine {
   readonly unshortened?: string;
 }
 
-/** What is wrong with a patch is told with the number of its line, for the model to mend it. */
+/** Errors name the line of the patch, so that the model can correct it. */
 export function parsePatch(patch: string): readonly PatchOperation[] {
   const all = patch.split(/\r?\n/).map((text, index) => ({ text, number: index + 1 }));
   const isMark = ({ text }: PatchLine, mark: string) => text.trim() === `*** ${mark} Patch`;
@@ -56,7 +56,7 @@ interface PatchLine {
   readonly number: number;
 }
 
-/** Read as the permission decision reads it: no file is touched that it did not see. */
+/** Parsed the same way as by the permission guard, so that no file is touched that the guard did not see. */
 const headerIn = (line: PatchLine | undefined) =>
   line?.text.startsWith("*** ") ? patchHeaders(line.text)[0] : undefined;
 

@@ -6,8 +6,8 @@ import { placeHunks } from "./place-hunks.ts";
 import { applyHunks, splitLines } from "./text-lines.ts";
 
 /**
- * Applies the patch text of an `apply_patch` call to the files below a folder, all or nothing. Answers
- * what was done; raises what did not fit, for every file at once.
+ * Applies the patch text of an `apply_patch` call to the files below a folder, all or nothing. Returns what
+ * was done; throws what did not fit, for all files at once.
  */
 export async function patchExecutor(input: unknown, cwd: string, options: EditOptions = {}): Promise<string> {
   const operations = parsePatch(patchText(input));

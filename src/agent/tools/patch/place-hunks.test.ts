@@ -3,7 +3,7 @@ import { parsePatch } from "./parse-patch.ts";
 import { placeHunks } from "./place-hunks.ts";
 import { applyHunks, splitLines } from "./text-lines.ts";
 
-/** The same numbers in each run, so that a failure can be repeated. */
+/** Seeded, so that a failure can be reproduced. */
 function repeatableNumbers(seed: number): (below: number) => number {
   let state = seed;
   return (below) => {

@@ -7,7 +7,7 @@ export interface PlacedHunk {
   readonly start: number;
   readonly lines: readonly HunkLine[];
   readonly indent: (line: string) => string;
-  /** How the place was found, where that was not plain. */
+  /** How the place was found, if the match was not exact. */
   readonly note?: string;
 }
 
@@ -60,7 +60,7 @@ function findOld(file: ComparableLines, lines: readonly HunkLine[], accept?: (st
   );
 }
 
-/** Lines that match the last anchor and stand below matches of those before it. */
+/** Lines that match the last anchor and follow matches of the anchors before it. */
 function findAnchors(lines: readonly string[], anchors: readonly string[]): readonly number[] | string {
   let from = 0;
   let matches: readonly number[] = [];
@@ -137,8 +137,8 @@ function placeWithChangedEdge(
 }
 
 /**
- * Whether each line that differs was edited where it stands. A line that has no likeness there was left out or
- * made up, and one that stands elsewhere in the file names another place.
+ * Whether each differing line was edited in place. A line with no resemblance there was omitted or invented,
+ * and one that appears elsewhere in the file points to another place.
  */
 function isEditedInPlace(file: readonly string[], wanted: readonly string[], start: number): boolean {
   return wanted.every((line, index) => {

@@ -10,7 +10,7 @@ export interface ApprovalServices {
   readonly confirm: Confirm;
 }
 
-/** Answers whether the command is a risky one. */
+/** Returns whether the command is risky. */
 export async function requireAllowed(
   { settings }: ApprovalServices,
   cwd: string,

@@ -9,7 +9,7 @@ export interface AttachmentRules {
   isSensitive(path: string): boolean | Promise<boolean>;
 }
 
-/** The files that a page may attach to a message, in order. Others are left out without a word. */
+/** The files that a page may attach to a message, in order. Others are silently skipped. */
 export async function attachablePaths(
   paths: readonly string[],
   limit: number,

@@ -10,10 +10,10 @@ export interface Question {
   readonly cancelButton?: string;
 }
 
-/** Answers "no-window" when there is no main window to ask in; nothing may go on then either. */
+/** Returns "no-window" if there is no main window to ask in, which must be treated as a refusal. */
 export type Confirm = (question: Question) => Promise<"yes" | "no" | "no-window">;
 
-/** A warning that neither Return nor Escape says yes to, and that no page can answer. */
+/** Shows a warning that neither Return nor Escape confirms, and that no page can answer. */
 export const createConfirm =
   (desktop: Pick<Desktop, "showMessage">, mainWindow: () => DesktopWindow | undefined): Confirm =>
   async ({ message, detail, button, cancelButton = translate("core.main.dialogs.cancel") }) => {

@@ -5,7 +5,10 @@ import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { threadToMarkdown } from "../../../shared/threads/thread-markdown.ts";
 import type { FileDialogs } from "./file-dialogs.ts";
 
-/** One task becomes a file that the person names, several become files of a folder. An empty path was cancelled. */
+/**
+ * Exports one task to a file that the person names, or several to files in a folder. An empty path means
+ * cancelled.
+ */
 export async function exportThreads(
   threads: readonly ThreadState[],
   dialogs: FileDialogs,

@@ -5,7 +5,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 
 /** The desktop's file dialogs, attached to the main window. Without it they throw the text for the person. */
 export interface FileDialogs {
-  /** None when the person cancelled. */
+  /** Returns undefined if the person cancelled. */
   pickPath(options: Omit<PickOptions, "window">): Promise<string | undefined>;
   pickSavePath(options: Omit<SaveOptions, "window">): Promise<string | undefined>;
 }
@@ -33,7 +33,7 @@ export function createFileDialogs(
   };
 }
 
-/** A test of a development build answers in the person's place, through a file that holds the path. */
+/** In a development build, a test answers the dialog through a file that holds the path. */
 async function preparedAnswer(environment: NodeJS.ProcessEnv): Promise<string | undefined> {
   const file = environment.TAVRINO_TEST_PICK_FILE ?? environment.ORVANE_TEST_PICK_FILE;
   if (!file) return undefined;

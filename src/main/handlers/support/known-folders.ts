@@ -10,7 +10,7 @@ export interface KnownFolders {
   isAddedProject(path: string): boolean;
   /** A project, the worktree of a thread, or the folder of a thread without a project. */
   isKnownRoot(path: string): Promise<boolean>;
-  /** Answers the folder, or throws the text for one that isn't known. */
+  /** Returns the folder, or throws if it isn't known. */
   requireKnownRoot(path: string): Promise<string>;
   isInsideKnownRoot(path: string): Promise<boolean>;
 }

@@ -9,8 +9,8 @@ import { executableExtensions } from "../../workspace/guard/paths/special-files.
 import { openableExtensions } from "./openable-files.ts";
 
 /**
- * Opens a web address, a folder or a file from a conversation. Whoever wrote that may want something to run, so
- * that everything else than a plain document is only shown in the file manager; then the answer is true.
+ * Opens a web address, folder or file from a conversation. The text may be hostile, so anything but a plain
+ * document is only revealed in the file manager; in that case it returns true.
  */
 export async function openTarget(
   target: string,
@@ -40,7 +40,7 @@ function localPath(target: string, home: string): string | undefined {
       : expandHome(target.replace(/^~\\/, "~/"), home);
     return isAbsoluteAnyPlatform(path) && !path.includes("\0") ? path : undefined;
   } catch {
-    // Not every address of a file names one of this computer.
+    // A file URL may name another host.
     return undefined;
   }
 }

@@ -22,7 +22,7 @@ export interface PickedFolder {
   readonly existing?: string;
 }
 
-/** Nothing when the person cancelled, or has been told why the folder can't be a project. */
+/** Returns undefined if the person cancelled, or has been told why the folder can't be a project. */
 export async function pickProjectFolder(
   { settings, desktop, dialogs, mainWindow }: ProjectPicker,
   options: { readonly title: string; readonly defaultPath?: string },

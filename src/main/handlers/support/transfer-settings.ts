@@ -28,7 +28,10 @@ export interface ImportRules {
 
 type Skipped = NonNullable<SettingsImportResult["skipped"]>[number];
 
-/** Takes over what loosens nothing and runs nothing. Answers what was taken, and names what was not. */
+/**
+ * Imports only settings that loosen no safeguard and run nothing. Returns what was imported and what was
+ * skipped.
+ */
 export async function readSettings(
   path: string,
   settings: SettingsStore,
