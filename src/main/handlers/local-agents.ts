@@ -19,13 +19,13 @@ export const localAgentHandlers = (
   async localAgentSetKey(agent, key) {
     if (!isValidAgentKey(key)) return { ok: false, error: "invalid" };
     const persisted = await settings.setLocalAgentKey(agent, key.trim());
-    statuses.keyChanged();
+    statuses.keySaved();
     return { ok: true, persisted };
   },
 
   async localAgentRemoveKey(agent) {
     await settings.setLocalAgentKey(agent, "");
-    statuses.keyChanged();
+    statuses.keyRemoved();
     return true as const;
   },
 });

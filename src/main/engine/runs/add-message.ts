@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { EffortLevel } from "../../../shared/settings/preferences.ts";
+import { isLocalAgent, localAgentCatalog, localAgentOf } from "../../../shared/system/local-agent-catalog.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { MessageParts, SendMessageRequest } from "../../../shared/threads/requests.ts";
 import { markRunStart } from "../../../shared/threads/run-statistics.ts";
@@ -61,13 +62,17 @@ export function addMessage(
 }
 
 function changeNotices({ summary }: LiveThread, modelId: string, effort: EffortLevel = "auto"): NoticeItem[] {
+  // A local agent takes no effort, and has its own notice when the conversation passes to it.
+  if (isLocalAgent(modelId)) return [];
   const texts: string[] = [];
   if (effort !== (summary.effort ?? "auto")) {
     const label = translate(`panel.composer.effort.${effort}.label`);
     texts.push(translate("core.engine.notices.effortChanged", { effort: label }));
   }
   if (modelId !== summary.modelId) {
-    texts.push(translate("core.engine.notices.modelChanged", { from: summary.modelId, to: modelId }));
+    const agent = localAgentOf(summary.modelId);
+    const from = agent ? localAgentCatalog[agent].name : summary.modelId;
+    texts.push(translate("core.engine.notices.modelChanged", { from, to: modelId }));
   }
   return texts.map((text) => ({ kind: "notice", id: randomUUID(), text, tone: "info" }));
 }

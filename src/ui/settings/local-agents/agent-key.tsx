@@ -47,10 +47,7 @@ function KeyForm({ page, agent }: AgentProps) {
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState<string>();
   const field = useRef<HTMLInputElement>(null);
-  // At first, and again after a refused key: the field lost the focus while it was disabled.
-  useEffect(() => {
-    if (!isSaving) field.current?.focus();
-  }, [isSaving]);
+  useEffect(() => field.current?.focus(), []);
 
   const canSave = key.trim() !== "" && !isSaving;
   const close = () => keepFocusNearby(() => page.store.set({ keyFormAgent: undefined }));
@@ -81,7 +78,8 @@ function KeyForm({ page, agent }: AgentProps) {
           placeholder={t("settings.localAgents.apiKey.placeholder")}
           autoComplete="off"
           spellCheck={false}
-          disabled={isSaving}
+          // A disabled field would lose the focus.
+          readOnly={isSaving}
           className={styles.field}
           onChange={(event) => setKey(event.currentTarget.value)}
         />

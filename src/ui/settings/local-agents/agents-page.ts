@@ -8,6 +8,7 @@ import type {
 import { translate } from "../../../shared/texts/translate.ts";
 import { copyToClipboard } from "../../base/copy-to-clipboard.ts";
 import { createStore } from "../../base/state/store.ts";
+import { keepFocusNearby } from "../keep-focus-nearby.ts";
 import type { SettingsContextValue } from "../settings-context.ts";
 import { describeJobEnd } from "./agent-texts.ts";
 
@@ -123,7 +124,7 @@ export function createAgentsPage(orvane: typeof window.orvane, toast: SettingsCo
       const answer = await orvane.localAgentSetKey(agent, key).catch(() => undefined);
       if (!answer?.ok) return translate(`settings.localAgents.apiKey.${answer ? "invalid" : "saveFailed"}`);
       await keyChanged(agent);
-      store.set({ keyFormAgent: undefined });
+      keepFocusNearby(() => store.set({ keyFormAgent: undefined }));
       if (answer.persisted) toast("ok", translate("settings.localAgents.apiKey.saved"));
       else toast("warn", translate("settings.localAgents.apiKey.savedSession"));
       return undefined;

@@ -45,22 +45,20 @@ function ModelChoice({ agent, models }: { readonly agent: LocalAgentId; readonly
   return (
     <div className={styles.line}>
       <span className={styles.words}>{label}</span>
-      <div className={styles.model}>
-        <RowDropdown
-          label={label}
-          // An agent ignores a model that it no longer offers.
-          value={models.options.find(({ value }) => value === chosen)?.value ?? ""}
-          options={[
-            { value: "", label: t("settings.localAgents.modelDefault", { model: models.current || "?" }) },
-            ...models.options.map(({ value, name }) => ({ value, label: name, hint: value })),
-          ]}
-          onChange={(model) =>
-            void save("localAgentModels", ({ localAgentModels }) => ({
-              localAgentModels: withAgentModel(localAgentModels, agent, model),
-            }))
-          }
-        />
-      </div>
+      <RowDropdown
+        label={label}
+        // An agent ignores a model that it no longer offers.
+        value={models.options.find(({ value }) => value === chosen)?.value ?? ""}
+        options={[
+          { value: "", label: t("settings.localAgents.modelDefault", { model: models.current || "?" }) },
+          ...models.options.map(({ value, name }) => ({ value, label: name, hint: value })),
+        ]}
+        onChange={(model) =>
+          void save("localAgentModels", ({ localAgentModels }) => ({
+            localAgentModels: withAgentModel(localAgentModels, agent, model),
+          }))
+        }
+      />
     </div>
   );
 }

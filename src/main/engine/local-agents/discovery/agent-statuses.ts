@@ -48,7 +48,12 @@ export class AgentStatuses {
     return this.checkOne(agent, true);
   }
 
-  keyChanged(): void {
+  keySaved(): void {
+    this.announce();
+  }
+
+  /** Codex may have taken the key into its own sign-in meanwhile, so the programs are asked again. */
+  keyRemoved(): void {
     this.validUntil = 0;
     this.announce();
   }

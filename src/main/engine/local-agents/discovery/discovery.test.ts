@@ -79,7 +79,7 @@ test("a slow check hides neither a key nor a sign-in that came after it began", 
   });
   const checking = statuses.check();
   keys.add("claude");
-  statuses.keyChanged();
+  statuses.keySaved();
   await statuses.refresh("codex");
   release();
   await checking;

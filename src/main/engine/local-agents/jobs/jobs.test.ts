@@ -12,7 +12,7 @@ import { runChild } from "../../../../shared/node/run-child.ts";
 import { codexProgramIn } from "../discovery/codex-releases.ts";
 import { openLocalAgents, writeProgram } from "../testing/open-local-agents.ts";
 import { LocalAgentJobs } from "./local-agent-jobs.ts";
-import { findSignInUrl } from "./terminal-output.ts";
+import { codePromptShown, findSignInUrl } from "./terminal-output.ts";
 
 const codex = (login: string) => `
 case "$*" in
@@ -27,6 +27,14 @@ test.each([
   ["Open https://a.example/oau", undefined],
 ])("the sign-in address in %j is %s", (output, url) => {
   expect(findSignInUrl(output)).toBe(url);
+});
+
+test.each([
+  ["Paste code here if prompted > ", true],
+  ["Your authorization code, please: ", true],
+  ["Open https://a.example/authorize?response_type=code\n", false],
+])("%j asks for a code: %s", (output, isAsking) => {
+  expect(codePromptShown(output)).toBe(isAsking);
 });
 
 test("a sign-in shows its address, takes a code, and counts once the program confirms it", async () => {
@@ -60,11 +68,8 @@ test("a sign-in that ignores signals is ended by Cancel, and by its time limit",
   await expect.poll(() => jobs.current()[0]?.url).toBeDefined();
   const child = Number(jobs.current()[0]?.url?.split("/").at(-1));
   expect(jobs.cancel("codex")).toBe(true);
-  expect([(await ending).phase, isProcessAlive(child), jobs.cancel("codex")]).toEqual([
-    "cancelled",
-    false,
-    false,
-  ]);
+  await expect.poll(() => isProcessAlive(child)).toBe(false);
+  expect([(await ending).phase, jobs.cancel("codex")]).toEqual(["cancelled", false]);
 
   const hasty = new LocalAgentJobs({
     programs,

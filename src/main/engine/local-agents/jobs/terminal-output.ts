@@ -24,7 +24,8 @@ export function findSignInUrl(output: string): string | undefined {
 }
 
 export function codePromptShown(output: string): boolean {
-  const text = lastLines(stripTerminalControls(output), 4).join("\n");
+  // A sign-in address holds "response_type=code", which reads like such a prompt.
+  const text = lastLines(stripTerminalControls(output), 4).join("\n").replace(addresses, "");
   return /(?:paste|enter|type).{0,40}(?:code|token)|authorization code.*[:>]\s*$/i.test(text);
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { isProcessAlive } from "../../../../shared/node/is-process-alive.ts";
+import { temporaryRepository } from "../../../workspace/git/testing/temporary-repository.ts";
 import { linesOf } from "../../testing/open-test-engine.ts";
 import { openAgentEngine, says, steps } from "../testing/open-agent-engine.ts";
 
@@ -230,6 +231,17 @@ test("a conversation passes from the gateway to an agent, to another one, and ba
   const answers = gateway.chats.at(-1)?.messages.filter(({ role }) => role === "assistant");
   expect(answers?.map(({ content }) => content)).toEqual(["One.", "Two.", "Three.", "Four."]);
   expect((await received()).filter(({ pid }) => isProcessAlive(pid))).toEqual([]);
+});
+
+test("an agent works in the task's worktree, and opens anew when the task moves back", async () => {
+  const { engine, start, idle, tell, received } = await openAgentEngine();
+  const projectPath = await temporaryRepository({ "a.txt": "one\n" });
+  const threadId = await start(steps(), { projectPath, useWorktree: true });
+  const { worktree } = (await idle(threadId)).summary;
+  await engine.toggleThreadWorktree(threadId);
+  await tell(threadId, steps());
+  const sessions = (await received()).filter(({ method }) => method === "session/new");
+  expect(sessions.map(({ params }) => params)).toMatchObject([{ cwd: worktree?.path }, { cwd: projectPath }]);
 });
 
 test("an unknown agent, a folder on a server and the organisation's list of models refuse a task", async () => {
