@@ -644,7 +644,11 @@ export const operationGroups = {
 
   browser: {
     browserState: call("browser:state", nothing, value<BrowserState>()),
-    browserSetBounds: call("browser:bounds", takes<[bounds: BrowserBounds | null]>(browserBounds), noAnswer),
+    browserSetBounds: call(
+      "browser:bounds",
+      withWindow(takes<[bounds: BrowserBounds | null]>(browserBounds)),
+      noAnswer,
+    ),
     browserNavigate: call(
       "browser:navigate",
       takesRecord({ url: textOr("core.main.errors.urlRequired"), tabId: browserTab }),

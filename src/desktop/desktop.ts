@@ -1,5 +1,6 @@
 import type { Unsubscribe } from "../shared/emitter.ts";
 import type { HiddenPage, OwnWindows, ScreenControl, ScreenReader } from "./computer-facilities.ts";
+import type { WebHost, WebProfile } from "./web-pages.ts";
 
 /**
  * What the application asks of the desktop that it runs on. The interface has plain names and knows
@@ -17,6 +18,9 @@ export interface Desktop {
   createWindow(options: WindowOptions): DesktopWindow;
   /** Sends a message to windows in call order. It is turned into text inside the call, once for all of them. */
   push(windows: Iterable<DesktopWindow>, message: unknown, options?: PushOptions): void;
+
+  /** For pages of the open web. Starts no process before the first page is opened. */
+  openWebProfile(host: WebHost): Promise<WebProfile>;
 
   /** Replaces the whole application menu and with it every accelerator. */
   setMenu(menu: readonly MenuEntry[]): void;

@@ -173,6 +173,20 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     },
     push: (windows, message, pushOptions) =>
       shell.push(windows as Iterable<ChromiumWindow>, message, pushOptions),
+    async openWebProfile(host) {
+      const { ChromiumWebProfile } = await import("./chromium/web/chromium-web-profile.ts");
+      const copyText = system.desktop.clipboard.writeText;
+      const { userData } = folders;
+      return new ChromiumWebProfile({
+        program,
+        applicationName: name,
+        userData,
+        locale,
+        shell,
+        host,
+        copyText,
+      });
+    },
     setMenu: (entries) => shell.setMenu(entries),
     setTheme: (theme) => shell.setTheme(theme),
     showMessage: async (message) => (await dialogs()).showMessage(message),

@@ -19,6 +19,7 @@ import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
 import {
   editingMenu,
   findByKeyPress,
+  isEditingAction,
   type MenuAction,
   menuActions,
   menuKeys,
@@ -71,6 +72,7 @@ export class ChromiumShell {
   private browser: Promise<BrowserProcess> | undefined;
   readonly pages = new Map<string, PageConnection>();
   readonly files = new Map<string, Buffer>();
+  readonly feeds = new Map<string, () => Promise<Buffer>>();
   readonly hosts = new Map<string, PageHost>();
   private expected: { readonly url: string; accept(target: Target): void } | undefined;
   private lastOpening: Promise<void> = Promise.resolve();
@@ -170,6 +172,12 @@ export class ChromiumShell {
     const menus = shownMenus(menu, process.platform);
     this.menuBar = new PreparedMessage({ kind: "menu", keys, menus, editing });
     for (const window of this.windows) window.refreshMenu();
+  }
+
+  /** Whether the menu acts on the key press. Editing keys are left to whatever has the focus. */
+  isMenuKey(press: KeyPress): boolean {
+    const action = findByKeyPress(this.menu, press, process.platform);
+    return action !== undefined && !isEditingAction(action);
   }
 
   setTheme(theme: "system" | "light" | "dark"): void {

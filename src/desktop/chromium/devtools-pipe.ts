@@ -121,7 +121,7 @@ interface Message {
 /** The browser, or one page of it. */
 export class DevToolsSession {
   private readonly pipe: DevToolsPipe;
-  private readonly id: string | undefined;
+  readonly id: string | undefined;
   private readonly listeners = new Map<string, Listener[]>();
 
   constructor(pipe: DevToolsPipe, id: string | undefined) {

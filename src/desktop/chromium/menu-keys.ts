@@ -57,7 +57,7 @@ export function findByKeyPress(
 export function menuKeys(entries: readonly MenuEntry[], platform: NodeJS.Platform): string[] {
   return menuActions(entries).flatMap((action) => {
     // Text fields do these by themselves, and better.
-    if (action.kind === "role" && editingRoles.has(action.role)) return [];
+    if (isEditingAction(action)) return [];
     const parsed = parseAccelerator(acceleratorOf(action));
     return parsed ? [keyName(parsed, platform)] : [];
   });
@@ -99,6 +99,9 @@ export function editingMenu(entries: readonly MenuEntry[], platform: NodeJS.Plat
 }
 
 const editingRoles: ReadonlySet<MenuRole> = new Set(["undo", "redo", "cut", "copy", "paste", "select-all"]);
+
+export const isEditingAction = (action: MenuAction): boolean =>
+  action.kind === "role" && editingRoles.has(action.role);
 
 function keyName({ key, cmdOrCtrl, ctrl, alt, shift }: ParsedAccelerator, platform: NodeJS.Platform): string {
   const isMac = platform === "darwin";

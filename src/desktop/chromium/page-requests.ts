@@ -10,6 +10,8 @@ export interface RequestSources {
   readonly pages: ReadonlyMap<string, PageConnection>;
   /** Messages on their way to a page, by name. */
   readonly files: ReadonlyMap<string, Buffer>;
+  /** Pictures for a page, by name. Each request waits for the next one. */
+  readonly feeds: ReadonlyMap<string, () => Promise<Buffer>>;
 }
 
 /** Pages can neither open windows of the browser nor ask for devices, whose lists it would show by itself. */
@@ -55,7 +57,10 @@ async function findResponse(
 ): Promise<PageResponse> {
   const { origin, pathname } = new URL(request.url);
   if (pathname.startsWith(messageFolder) && sources.pages.has(frameId)) {
-    const body = sources.files.get(pathname.slice(messageFolder.length));
+    const name = pathname.slice(messageFolder.length);
+    const feed = sources.feeds.get(name);
+    if (feed) return { status: 200, headers: { "content-type": "image/jpeg" }, body: await feed() };
+    const body = sources.files.get(name);
     if (body) return { status: 200, headers: { "content-type": "application/json" }, body };
   }
   const host = sources.hosts.get(origin);

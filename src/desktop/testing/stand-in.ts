@@ -124,6 +124,10 @@ export class StandInDesktop implements Desktop {
     }
   }
 
+  async openWebProfile(): Promise<never> {
+    throw new Error("Web pages are tested in a real browser: see headless-profile.ts");
+  }
+
   setMenu(menu: readonly MenuEntry[]): void {
     this.menu = menu;
   }

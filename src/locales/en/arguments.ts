@@ -30,6 +30,7 @@ export interface MessageArguments {
   "core.attachments.durationMinSec": { minutes: Text; seconds: Text };
   "core.attachments.fileTooLarge": { name: Text; size: Text; limitMb: Text };
   "core.attachments.notADirectory": { path: Text };
+  "core.browser.downloadFailed": { name: Text; reason: Text };
   "core.browser.openPageFailed": { error: Text };
   "core.browser.pageCrashed": { reason: Text };
   "core.browserPolicy.unsupportedProtocol": { protocol: Text };

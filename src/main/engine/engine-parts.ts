@@ -33,7 +33,7 @@ export interface EngineParts {
   /** local-agents/ has threads whose agent is another program on this computer. */
   readonly localAgents: LocalAgentThreads;
   /** The built-in browser, as agents use it. */
-  readonly browser?: BrowserSteps;
+  readonly browser: BrowserSteps;
   /** The screen and other programs, as agents use them. */
   readonly computer: ComputerSteps;
   /** What the engine asks of a project's folder. */
@@ -171,8 +171,8 @@ export interface BrowserSteps {
   /** The person is asked to do a step in the browser, which shows itself and the reason. */
   beginHandOver(thread: LiveThread, reason: string): void;
   endHandOver(thread: LiveThread): void;
-  /** What the browser shows; undefined when it is closed. */
-  pageAddress(): string | undefined;
+  /** What that tab shows, or the active one; undefined when there is no such tab. */
+  pageAddress(tabId?: string): string | undefined;
 }
 
 export interface ComputerSteps {

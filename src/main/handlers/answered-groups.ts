@@ -3,7 +3,7 @@ import { type GroupName, type Handlers, operationGroups } from "../../bridge/ope
 import type { BridgeFunction } from "../../bridge/orvane.ts";
 
 /** Groups of operations whose service has not been built yet. The list shrinks to nothing. */
-const groupsToCome = ["browser"] as const satisfies readonly GroupName[];
+const groupsToCome = [] as const satisfies readonly GroupName[];
 
 type AnsweredGroup = Exclude<GroupName, (typeof groupsToCome)[number]>;
 

@@ -1,5 +1,6 @@
 import type { Approvals } from "../engine/approvals/approvals.ts";
 import type { ToolSource } from "../engine/engine-parts.ts";
+import { startBrowser } from "./browser.ts";
 import { prepareComputerHelpers } from "./computer-helpers.ts";
 import { startComputerUse } from "./computer-use.ts";
 import type { Core } from "./core.ts";
@@ -9,11 +10,13 @@ import type { Workspace } from "./workspace.ts";
 export type Computer = ReturnType<typeof startComputer>;
 
 /** The built-in browser and computer use. Neither starts a process before its first use. */
-export function startComputer(core: Core, _workspace: Workspace, approvals: () => Approvals) {
+export function startComputer(core: Core, workspace: Workspace, approvals: () => Approvals) {
   const quit = new QuitSteps();
+  const browser = startBrowser(core, workspace);
+  quit.add("inputs", () => browser.manager.dispose());
   const helpers = prepareComputerHelpers(core, approvals, quit);
   const computerUse = startComputerUse(core, helpers, quit);
-  const toolSources: readonly ToolSource[] = [computerUse];
+  const toolSources: readonly ToolSource[] = [browser.tools, computerUse];
 
-  return { toolSources, computerUse, quitApps: helpers.quitApps, dispose: quit.dispose };
+  return { toolSources, browser, computerUse, quitApps: helpers.quitApps, dispose: quit.dispose };
 }

@@ -66,6 +66,7 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
     },
     findAllowanceProblem: () => findAllowanceProblem(account, settings.prefs()),
     instructions,
+    browser: computer.browser.steps,
     toolSources: [...computer.toolSources, mcpToolSource(mcp, () => engine.approvals.log)],
     mcpOriginOf: mcp.originOf,
     computer: computer.computerUse,

@@ -9,6 +9,7 @@ import { aboutHandlers } from "../handlers/about.ts";
 import { type AllHandlers, bridgeScript } from "../handlers/answered-groups.ts";
 import { approvalHandlers } from "../handlers/approvals.ts";
 import { auditHandlers } from "../handlers/audit.ts";
+import { browserHandlers } from "../handlers/browser.ts";
 import { computerBenchHandlers, computerHandlers, permissionHandlers } from "../handlers/computer.ts";
 import { connectionHandlers } from "../handlers/connection.ts";
 import { dataHandlers } from "../handlers/data.ts";
@@ -89,6 +90,7 @@ export async function startHandlers(core: Core, workspace: Workspace, computer: 
     approvals: approvalHandlers(engine, settings),
     files: fileHandlers(settings.prefs, knownFolders),
     terminals: terminalHandlers(terminals, knownFolders),
+    browser: browserHandlers(computer.browser.manager),
     review: reviewHandlers(knownFolders, desktop.trash),
     git: gitHandlers(knownFolders, confirm),
     pullRequests: pullRequestHandlers(engine, knownFolders, confirm),

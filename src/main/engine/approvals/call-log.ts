@@ -1,4 +1,5 @@
 import type { ToolCall } from "../../../agent/agent.ts";
+import { isRecord } from "../../../shared/is-record.ts";
 import type { AuditDecision } from "../../../shared/threads/audit-log.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import type { EngineParts } from "../engine-parts.ts";
@@ -47,10 +48,11 @@ export class CallLog {
 
   describe(thread: LiveThread | undefined, call: ToolCall): string {
     const { mcpOriginOf, browser } = this.parts;
+    const tabId = isRecord(call.input) ? call.input.tab_id : undefined;
     return describeCall(call, {
       cwd: thread?.summary.cwd ?? "/",
       mcpOrigin: mcpOriginOf?.(call.toolName),
-      pageAddress: browser?.pageAddress(),
+      pageAddress: browser.pageAddress(typeof tabId === "string" ? tabId : undefined),
     });
   }
 }

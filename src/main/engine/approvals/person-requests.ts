@@ -84,7 +84,7 @@ export class PersonRequests {
     };
     log.note(thread, call, "asked", reason);
     if (thread) {
-      if (toolName === handOverTool) browser?.beginHandOver(thread, handOverReason(input));
+      if (toolName === handOverTool) browser.beginHandOver(thread, handOverReason(input));
       this.notifyOf(thread, call);
       showStatus(thread, call, "awaiting");
     }
@@ -108,7 +108,7 @@ export class PersonRequests {
     const { call, thread, run } = waiting;
     const { emit, browser, computer, settings, log } = this.options;
 
-    if (thread && call.toolName === handOverTool) browser?.endHandOver(thread);
+    if (thread && call.toolName === handOverTool) browser.endHandOver(thread);
     thread?.changeItem("tool", call.toolCallId, { status: approved ? "running" : "denied" });
     if (approved && by === "user" && call.toolName === "computer_action") {
       computer.stepApproved(call.toolCallId);

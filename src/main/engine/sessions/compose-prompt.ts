@@ -85,7 +85,7 @@ function introduce({ settings, browser, computer }: EngineContext): readonly str
   return [
     agentRules,
     ...(resultLinkHint ? [resultLinkPrompt] : []),
-    ...(browser?.introduction() ?? []),
+    ...browser.introduction(),
     ...computer.introduction(),
     ...(own ? [`${ownInstructionsHead}\n${own}`] : []),
     ...(organisation ? [`${organisationRulesHead}\n${organisation}`] : []),

@@ -81,6 +81,7 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
         runEnded() {},
         stepApproved() {},
       },
+      browser: { introduction: () => [], beginHandOver() {}, endHandOver() {}, pageAddress: () => undefined },
       instructions: createInstructions({ settings, library, confirmRepoRules }),
       agentPrograms: { launchSpec: async () => undefined },
       ...options,

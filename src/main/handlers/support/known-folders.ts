@@ -7,6 +7,7 @@ import type { ThreadSummary } from "../../../shared/threads/thread.ts";
 
 /** The folders of this computer in which pages may have files read, written and run. */
 export interface KnownFolders {
+  roots(): Promise<readonly string[]>;
   isAddedProject(path: string): boolean;
   /** A project, the worktree of a thread, or the folder of a thread without a project. */
   isKnownRoot(path: string): Promise<boolean>;
@@ -31,6 +32,7 @@ export function createKnownFolders(
   const isKnownRoot = async (path: string) => (await knownRoots()).includes(path);
 
   return {
+    roots: knownRoots,
     isAddedProject: (path) => projects().some((project) => project.path === path),
     isKnownRoot,
     async requireKnownRoot(path) {

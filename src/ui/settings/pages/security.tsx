@@ -52,9 +52,7 @@ export const page: SettingsPage = {
       ? [panelEntry("computer-permissions", "settings.security.permissions", <OsPermissionsPanel />)]
       : []),
     panelEntry("computer-bench", "settings.security.bench", <ComputerBenchPanel />),
-    ...("browserClearData" in window.orvane
-      ? [panelEntry("browser-data", "settings.security.browserData", <BrowserDataPanel />)]
-      : []),
+    panelEntry("browser-data", "settings.security.browserData", <BrowserDataPanel />),
     { ...panelEntry("audit-panel", "settings.security.audit", <AuditLogPanel />), isSelfTitled: true },
   ],
 };

@@ -1,3 +1,4 @@
+import { createBrowserPanel } from "../../panels/browser/browser-panel.tsx";
 import { createEditorPanel } from "../../panels/editor/editor-panel.tsx";
 import type { OpenFiles } from "../../panels/editor/open-files.ts";
 import { createFilesPanel } from "../../panels/files/files-panel.tsx";
@@ -18,6 +19,7 @@ export const createPanels = (host: PanelHost, openFiles: OpenFiles): readonly Pa
   createGitPanel(host),
   createUsagePanel(host),
   createStatisticsPanel(host),
+  createBrowserPanel(host),
   // One row for each panel.
   createTerminalPanel(host),
 ];

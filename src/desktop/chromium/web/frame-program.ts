@@ -1,0 +1,128 @@
+/** What a frame tells the shell because the browser does not. */
+export type FrameSignal =
+  | { readonly kind: "title"; readonly title: string }
+  | { readonly kind: "cursor"; readonly cursor: string }
+  | ({ readonly kind: "select" } & OpenedSelect);
+
+export interface OpenedSelect {
+  readonly options: readonly ListOption[];
+  readonly selectedIndex: number;
+  /** The select's box on the screen: counted from the pointer if a click opened it, else from its frame. */
+  readonly box: { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
+  readonly openedBy: "pointer" | "key" | "key-in-frame";
+}
+
+export interface ListOption {
+  readonly text: string;
+  readonly group: string;
+  readonly isDisabled: boolean;
+  readonly isHidden: boolean;
+}
+
+export const frameBinding = "signalShell";
+
+/** Runs in the isolated world of every frame of a web page. */
+export const frameProgram = `{ const __name = (value) => value; (${runInFrame})(${frameBinding}); }`;
+
+export const watchTitleScript = "watchTitle()";
+export const chooseOptionScript = (index: number): string => `chooseOption(${index})`;
+
+/** Runs as text: it may use nothing from outside but its arguments. */
+function runInFrame(callShell: (text: string) => void): void {
+  const signal = (message: FrameSignal) => callShell(JSON.stringify(message));
+  const isTop = window.top === window;
+
+  const watchTitle = () => {
+    let title: string | undefined;
+    const reportTitle = () => {
+      if (document.title === title) return;
+      title = document.title;
+      signal({ kind: "title", title: title.slice(0, 500) });
+    };
+    reportTitle();
+    const watched = { childList: true, characterData: true, subtree: true };
+    if (document.head) new MutationObserver(reportTitle).observe(document.head, watched);
+  };
+
+  // The browser refuses other schemes too, but would replace the page by its error page.
+  const { navigation } = window as unknown as { navigation?: EventTarget };
+  navigation?.addEventListener("navigate", (event) => {
+    const { destination } = event as Event & { destination: { url: string } };
+    if (!/^(https?|file|about|data|blob):/.test(destination.url)) event.preventDefault();
+  });
+
+  let cursor = "";
+  const reportCursor = (event: MouseEvent) => {
+    const [target] = event.composedPath();
+    if (!event.isTrusted || !(target instanceof Element)) return;
+    // A cursor with a picture ends with the keyword that stands in for it.
+    const keyword = /[\w-]+$/.exec(getComputedStyle(target).cursor)?.[0] ?? "auto";
+    const isEditable = target instanceof HTMLElement && target.isContentEditable === true;
+    const wanted = keyword === "auto" && isEditable ? "text" : keyword;
+    if (wanted === cursor && event.type === "mousemove") return;
+    cursor = wanted;
+    signal({ kind: "cursor", cursor });
+  };
+  window.addEventListener("mouseover", reportCursor, true);
+  window.addEventListener("mousemove", reportCursor, true);
+
+  // The browser's own pop-ups are missing from the page's picture and take no mouse. The shell draws the
+  // list of a select itself; dates and times are typed.
+  let openSelect: HTMLSelectElement | undefined;
+  const openList = (select: HTMLSelectElement, event: Event) => {
+    if (event.defaultPrevented) return;
+    event.preventDefault();
+    select.focus();
+    openSelect = select;
+    const { left, top, width, height } = select.getBoundingClientRect();
+    const { scale = 1, offsetLeft = 0, offsetTop = 0 } = window.visualViewport ?? {};
+    const isClick = event instanceof MouseEvent;
+    const [x, y] = isClick ? [event.clientX, event.clientY] : [offsetLeft, offsetTop];
+    signal({
+      kind: "select",
+      options: Array.from(select.options, (option) => ({
+        text: option.label.slice(0, 300),
+        group: option.closest("optgroup")?.label.slice(0, 300) ?? "",
+        isDisabled: option.matches(":disabled"),
+        isHidden: option.hidden === true,
+      })),
+      selectedIndex: select.selectedIndex,
+      box: { x: (left - x) * scale, y: (top - y) * scale, width: width * scale, height: height * scale },
+      openedBy: isClick ? "pointer" : isTop ? "key" : "key-in-frame",
+    });
+  };
+  const interceptSelect = (event: Event) => {
+    const [select] = event.composedPath();
+    if (!event.isTrusted || !(select instanceof HTMLSelectElement)) return;
+    const isDrawnInPage =
+      select.multiple || select.size > 1 || getComputedStyle(select).appearance === "base-select";
+    if (isDrawnInPage || select.disabled) return;
+    // After the page's own listeners, which may replace the list by one of their own.
+    const listener = (same: Event) => same === event && openList(select, event);
+    select.addEventListener(event.type, listener, { once: true });
+  };
+  window.addEventListener("mousedown", (event) => event.button === 0 && interceptSelect(event), true);
+  window.addEventListener(
+    "keydown",
+    (event) => {
+      const isAltArrow = event.altKey && (event.key === "ArrowDown" || event.key === "ArrowUp");
+      if (isAltArrow || [" ", "Enter", "F4"].includes(event.key)) interceptSelect(event);
+    },
+    true,
+  );
+  window.addEventListener("click", (event) => {
+    const [input] = event.composedPath();
+    const hasPicker = input instanceof HTMLInputElement && /^(date|time|month|week|color)/.test(input.type);
+    if (hasPicker) event.preventDefault();
+  });
+
+  const chooseOption = (index: number) => {
+    const select = openSelect;
+    openSelect = undefined;
+    if (!select || index === select.selectedIndex || index >= select.options.length) return;
+    select.selectedIndex = index;
+    select.dispatchEvent(new Event("input", { bubbles: true, composed: true }));
+    select.dispatchEvent(new Event("change", { bubbles: true }));
+  };
+  Object.assign(globalThis, { watchTitle, chooseOption });
+}

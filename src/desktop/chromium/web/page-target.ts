@@ -1,0 +1,196 @@
+import { setTimeout as wait } from "node:timers/promises";
+import type { Protocol } from "devtools-protocol";
+import { Emitter } from "../../../shared/emitter.ts";
+import type { PageDialog, WebPageEvent } from "../../web-pages.ts";
+import { type DevToolsPipe, type DevToolsSession, ignoreRefusal } from "../devtools-pipe.ts";
+import { followConsole } from "./follow-console.ts";
+import { type FrameSignal, watchTitleScript } from "./frame-program.ts";
+import { PageFrames } from "./page-frames.ts";
+
+export const blankAddress = "about:blank";
+
+/** A page that does not evaluate a constant within this time counts as stuck in a script. */
+const probeMs = 500;
+
+export interface PageTargetOptions {
+  readonly pipe: DevToolsPipe;
+  readonly sessionId: string;
+  readonly targetId: string;
+  readonly frameScript: string;
+  onFrameAdded(): void;
+}
+
+export interface FileChooser {
+  readonly session: DevToolsSession;
+  readonly backendNodeId: number;
+}
+
+/** One page in one run of the browser: what the browser reports about it. */
+export class PageTarget {
+  readonly id: string;
+  readonly session: DevToolsSession;
+  readonly frames: PageFrames;
+  readonly events = new Emitter<[WebPageEvent]>();
+  readonly signals = new Emitter<[signal: FrameSignal, frameId: string]>();
+  readonly fileChoosers = new Emitter<[FileChooser]>();
+  /** A frame has begun to show the document at this address. */
+  readonly commits = new Emitter<[address: string, frameId: string]>();
+
+  address = blankAddress;
+  title = "";
+  isLoading = false;
+  /** "unreachable": it shows the browser's error page. */
+  failure: "unreachable" | "crashed" | undefined;
+  dialog: PageDialog | undefined;
+  isClosed = false;
+  private history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] };
+  /** A new document has been requested and has not begun yet. Until then the page answers no script. */
+  private isNavigating = false;
+
+  constructor({ pipe, sessionId, targetId, frameScript, onFrameAdded }: PageTargetOptions) {
+    this.id = targetId;
+    this.session = pipe.session(sessionId);
+    this.frames = new PageFrames({
+      pipe,
+      session: this.session,
+      targetId,
+      frameScript,
+      prepare: (session) => this.prepare(session),
+      onFrameAdded,
+      onSignal: (signal, frameId) => {
+        if (signal.kind === "title") this.change({ title: signal.title });
+        else this.signals.emit(signal, frameId);
+      },
+    });
+    this.followNavigation();
+    this.followLife();
+  }
+
+  historyEntry(step: number): Protocol.Page.NavigationEntry | undefined {
+    return this.history.entries[this.history.currentIndex + step];
+  }
+
+  answerDialog(accept: boolean, promptText?: string): void {
+    if (!this.dialog) return;
+    this.session.post("Page.handleJavaScriptDialog", { accept, promptText });
+    this.change({ dialog: undefined });
+  }
+
+  /** Resolves when no navigation is pending: its document has begun, or it has ended without one. */
+  navigationEnded(): Promise<void> {
+    return new Promise((resolve) => {
+      const check = () => {
+        if (this.isNavigating && !this.isClosed) return;
+        unsubscribe();
+        resolve();
+      };
+      const unsubscribe = this.events.subscribe(check);
+      check();
+    });
+  }
+
+  async interrupt(): Promise<void> {
+    if (this.failure === "crashed" || this.dialog) return;
+    if (this.isNavigating) this.session.post("Page.stopLoading");
+    const probe = this.session.send("Runtime.evaluate", { expression: "0" }).catch(ignoreRefusal);
+    const isStuck = await Promise.race([probe.then(() => false), wait(probeMs, true, { ref: false })]);
+    if (isStuck) this.session.post("Runtime.terminateExecution");
+  }
+
+  private prepare(session: DevToolsSession): void {
+    followConsole(session, (message) => {
+      this.events.emit({ kind: "console", message });
+    });
+    session.on("Log.entryAdded", ({ entry }) => {
+      const isRefusal = entry.text.startsWith("Not allowed to load local resource: file:");
+      if (isRefusal) this.events.emit({ kind: "local-file-refused" });
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (!frame.unreachableUrl) this.commits.emit(frame.url, frame.id);
+    });
+    session.on("Page.fileChooserOpened", ({ backendNodeId }) => {
+      if (backendNodeId !== undefined) this.fileChoosers.emit({ session, backendNodeId });
+    });
+    // The dialog for passkeys would be invisible, and block all input to the page.
+    session.post("WebAuthn.enable", { enableUI: false });
+    session.post("Page.setInterceptFileChooserDialog", { enabled: true });
+  }
+
+  private followNavigation(): void {
+    const { session, id } = this;
+    session.on("Page.frameStartedNavigating", ({ frameId, navigationType, url }) => {
+      if (frameId !== id || /sameDocument/i.test(navigationType)) return;
+      this.isNavigating = true;
+      // The guard empties a page that it could not stop in time, and the reason for that must stay.
+      if (url !== blankAddress) this.events.emit({ kind: "load-started" });
+      this.change({ isLoading: true });
+    });
+    session.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId !== id) return;
+      this.isNavigating = false;
+      this.change({ isLoading: false });
+      void this.readHistory();
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id !== id) return;
+      this.isNavigating = false;
+      const address = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? "");
+      this.change({ address, title: "", failure: frame.unreachableUrl ? "unreachable" : undefined });
+      void this.readHistory();
+    });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
+      if (frameId === id && !this.failure) this.change({ address: url });
+      void this.readHistory();
+    });
+    session.on("Page.domContentEventFired", () => {
+      if (this.failure === "unreachable") this.reportFailure().catch(ignoreRefusal);
+      else this.frames.runIn(id, watchTitleScript).catch(ignoreRefusal);
+    });
+  }
+
+  private followLife(): void {
+    const { session } = this;
+    session.on("Page.javascriptDialogOpening", ({ type, url, message, defaultPrompt = "" }) => {
+      this.change({ dialog: { kind: type, address: url, message, defaultText: defaultPrompt } });
+    });
+    session.on("Page.javascriptDialogClosed", () => this.change({ dialog: undefined }));
+    session.on("Inspector.targetCrashed", () => this.crash("crashed"));
+    session.on("Target.detachedFromTarget", ({ sessionId }) => {
+      // The same event reports the end of a frame's session.
+      if (sessionId !== session.id) return;
+      this.isClosed = true;
+      this.events.emit({ kind: "closed" });
+    });
+  }
+
+  crash(reason: string): void {
+    this.isNavigating = false;
+    this.change({ failure: "crashed", isLoading: false, dialog: undefined });
+    this.events.emit({ kind: "crashed", reason });
+  }
+
+  /** Short of following all network traffic, only the error page itself tells why a load failed. */
+  private async reportFailure(): Promise<void> {
+    const { address } = this;
+    const code = await this.frames.run(`document.querySelector(".error-code")?.textContent.trim() ?? ""`);
+    if (this.failure !== "unreachable" || this.address !== address || this.isNavigating) return;
+    const reason = String(code);
+    const isFileRedirect = reason === "ERR_UNSAFE_REDIRECT";
+    this.events.emit(
+      isFileRedirect ? { kind: "local-file-refused" } : { kind: "load-failed", address, reason },
+    );
+  }
+
+  private async readHistory(): Promise<void> {
+    this.history =
+      (await this.session.send("Page.getNavigationHistory").catch(ignoreRefusal)) ?? this.history;
+    this.change({});
+  }
+
+  private change(
+    fields: Partial<Pick<PageTarget, "address" | "title" | "isLoading" | "failure" | "dialog">>,
+  ) {
+    Object.assign(this, fields);
+    this.events.emit({ kind: "changed" });
+  }
+}

@@ -1,0 +1,96 @@
+import type { Point } from "../../../../desktop/web-pages.ts";
+import type { PageHelpers } from "./page-helpers.ts";
+
+// The functions of this file run in the page as text: they may use nothing from outside but their arguments.
+
+export function selectOption(
+  page: PageHelpers,
+  { ref, option }: { readonly ref: string; readonly option: string },
+): { readonly text: string } | { readonly error: string } {
+  const select = page.byRef(ref);
+  if (!(select instanceof HTMLSelectElement)) return { error: "Bu öğe bir açılır liste değil." };
+  const wanted = option.trim().toLowerCase();
+  const options = [...select.options];
+  const match =
+    options.find(({ text }) => text.trim().toLowerCase() === wanted) ??
+    options.find(({ value }) => value.toLowerCase() === wanted) ??
+    options.find(({ text }) => text.toLowerCase().includes(wanted));
+  if (!match) {
+    const texts = options.slice(0, 30).map(({ text }) => page.clip(text, 200));
+    return { error: `Seçenek bulunamadı. Mevcut seçenekler: ${texts.join(" | ")}` };
+  }
+  // By index, because several options may have the same value.
+  select.selectedIndex = match.index;
+  for (const type of ["input", "change"]) select.dispatchEvent(new Event(type, { bubbles: true }));
+  return { text: page.clip(match.text, 300) };
+}
+
+export interface PageScrollResult {
+  /** Vertically. */
+  readonly moved: number;
+  readonly y: number;
+  readonly height: number;
+}
+
+/** Scrolls the nearest scrollable element at the point, or else the page. */
+export function scrollAtPoint(
+  page: PageHelpers,
+  { x, y, dx, dy }: Point & { readonly dx: number; readonly dy: number },
+): PageScrollResult {
+  const canScroll = (element: Element) => {
+    const { overflowX, overflowY } = getComputedStyle(element);
+    const allows = (overflow: string) => ["auto", "scroll", "overlay"].includes(overflow);
+    // Only along the wanted axis, or a wide code block at the point would keep the page from scrolling down.
+    return dy === 0
+      ? element.scrollWidth > element.clientWidth + 2 && allows(overflowX)
+      : element.scrollHeight > element.clientHeight + 2 && allows(overflowY);
+  };
+  const isInsideBody = (element: Element) =>
+    element !== document.body && element !== document.documentElement;
+  let found = page.elementAt(x, y);
+  while (found && isInsideBody(found) && !canScroll(found))
+    found = Reflect.get(Node.prototype, "parentElement", found);
+  const target =
+    found && isInsideBody(found) ? found : (document.scrollingElement ?? document.documentElement);
+  const before = target.scrollTop;
+  target.scrollBy({ left: dx, top: dy, behavior: "instant" });
+  const { scrollTop, scrollHeight } = target;
+  return {
+    moved: Math.round(scrollTop - before),
+    y: Math.round(scrollTop),
+    height: Math.round(scrollHeight),
+  };
+}
+
+export interface ReadTextResult {
+  readonly text: string;
+  /** Of the whole text. */
+  readonly length: number;
+}
+
+export function readText(
+  page: PageHelpers,
+  { ref, max }: { readonly ref: string | undefined; readonly max: number },
+): ReadTextResult | null {
+  const root = ref
+    ? page.byRef(ref)
+    : (document.querySelector('main, [role="main"], article') ?? document.body ?? document.documentElement);
+  if (!root) return null;
+  const rendered = root instanceof HTMLElement ? page.renderedText(root) : (root.textContent ?? "");
+  const text = rendered.replace(/\n{3,}/g, "\n\n").trim();
+  return { text: text.slice(0, max).replace(/[\ud800-\udbff]$/, ""), length: text.length };
+}
+
+/** Selects the content of a field, so that Backspace empties it. */
+export function selectContent(page: PageHelpers, ref: string): void {
+  const element = page.byRef(ref);
+  if (!(element instanceof HTMLElement)) return;
+  element.focus();
+  if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) element.select();
+  else if (page.isEditable(element)) getSelection()?.selectAllChildren(element);
+}
+
+export const hasCaptcha = (page: PageHelpers): boolean => page.hasCaptcha();
+
+export const showsText = (page: PageHelpers, text: string): boolean =>
+  page.renderedText(document.body).toLowerCase().includes(text.toLowerCase());

@@ -1,0 +1,187 @@
+import type { Period } from "../hand-overs.ts";
+import type { sensitiveFieldKind } from "../sensitive-fields.ts";
+import type { pageTables } from "./page-tables.ts";
+import type { TypingRecord } from "./typed-fields.ts";
+
+export type PageHelpers = ReturnType<typeof createPageHelpers>;
+
+/** What the page scripts share. Runs in the page as text: it may use nothing from outside but its arguments. */
+export function createPageHelpers(
+  tables: typeof pageTables,
+  sensitiveKindOf: typeof sensitiveFieldKind,
+  handOvers: readonly Period[],
+) {
+  // A form's fields hide its own properties: with a field named "id", `form.id` is that field.
+  const { prototype } = Element;
+  const attribute = (element: Element, name: string) => prototype.getAttribute.call(element, name) ?? "";
+  const closest = (element: Element, selector: string): Element | null =>
+    prototype.closest.call(element, selector);
+  const box = (element: Element) => prototype.getBoundingClientRect.call(element);
+  const tag = (element: Element) => (element instanceof HTMLFormElement ? "form" : element.localName);
+  const renderedText = (element: Element): string =>
+    element instanceof HTMLElement ? Reflect.get(HTMLElement.prototype, "innerText", element) : "";
+  const text = (element: Element): string =>
+    renderedText(element).trim() || Reflect.get(Node.prototype, "textContent", element) || "";
+  const isEditable = (element: Element) =>
+    element instanceof HTMLElement && element.isContentEditable === true;
+  const isTextField = (element: Element) =>
+    element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
+  const typeOf = (element: Element) => (element instanceof HTMLInputElement ? element.type : "");
+
+  const clip = (value: string, limit: number) => {
+    const plain = value.replace(/\s+/g, " ").trim();
+    return plain.length > limit ? `${plain.slice(0, limit - 1).replace(/[\ud800-\udbff]$/, "")}…` : plain;
+  };
+
+  const isVisible = (element: Element, { width, height } = box(element)) => {
+    if (width < 1 || height < 1) return false;
+    const { visibility, display, opacity } = getComputedStyle(element);
+    return visibility !== "hidden" && display !== "none" && Number(opacity) > 0.05;
+  };
+
+  // Input and screenshots use screen coordinates, which differ on a phone page that is zoomed out to fit.
+  const view = () => window.visualViewport ?? { scale: 1, offsetLeft: 0, offsetTop: 0 };
+  const toScreen = (x: number, y: number) => {
+    const { scale, offsetLeft, offsetTop } = view();
+    return { x: Math.round((x - offsetLeft) * scale), y: Math.round((y - offsetTop) * scale) };
+  };
+  const elementAt = (x: number, y: number) => {
+    const { scale, offsetLeft, offsetTop } = view();
+    return document.elementFromPoint(x / scale + offsetLeft, y / scale + offsetTop);
+  };
+  const byRef = (ref: string) => document.querySelector(`[${tables.refAttribute}="${CSS.escape(ref)}"]`);
+
+  const frameAddress = (element: Element) =>
+    element instanceof HTMLIFrameElement ? element.src.toLowerCase() : "";
+  const isInvisibleWidget = (element: Element) =>
+    closest(element, ".grecaptcha-badge") !== null || frameAddress(element).includes("size=invisible");
+  const isCaptcha = (element: Element): boolean => {
+    const address = frameAddress(element);
+    const isMarked = address !== "" && tables.captchaFrameMarkers.some((marker) => address.includes(marker));
+    return (isMarked || closest(element, tables.captchaSelector) !== null) && !isInvisibleWidget(element);
+  };
+  const hasCaptcha = (): boolean => {
+    const title = document.title.toLowerCase();
+    const isWidget = (element: Element) => {
+      const { width, height } = box(element);
+      return width >= 40 && height >= 30 && isVisible(element) && !isInvisibleWidget(element);
+    };
+    return (
+      tables.botCheckTitles.some((start) => title.startsWith(start)) ||
+      [...document.querySelectorAll("iframe")].some((frame) => isVisible(frame) && isCaptcha(frame)) ||
+      [...document.querySelectorAll(tables.captchaSelector)].some(isWidget)
+    );
+  };
+
+  /** One pass over the document's labels; `element.labels` would make one for each element. */
+  const labelsByRoot = new Map<Node, Map<Element, string>>();
+  const labelText = (element: Element, root: Document | ShadowRoot) => {
+    let texts = labelsByRoot.get(root);
+    if (!texts) {
+      texts = new Map();
+      labelsByRoot.set(root, texts);
+      for (const label of root.querySelectorAll("label")) {
+        const { control } = label;
+        if (control) texts.set(control, `${texts.get(control) ?? ""} ${renderedText(label)}`);
+      }
+    }
+    return texts.get(element) ?? "";
+  };
+  /** What the page calls the element, apart from what it holds. */
+  const givenName = (element: Element) => {
+    const root = Node.prototype.getRootNode.call(element) as Document | ShadowRoot;
+    const ids = attribute(element, "aria-labelledby").split(/\s+/).filter(Boolean);
+    const labelledBy = ids.flatMap((id) => root.getElementById(id) ?? []).map(renderedText);
+    const names = [attribute(element, "aria-label"), labelledBy.join(" "), labelText(element, root)];
+    return [...names, attribute(element, "placeholder")].find((name) => name.trim() !== "");
+  };
+  const fallbackName = (element: Element) =>
+    attribute(element, "title") || attribute(element, "alt") || attribute(element, "name");
+  const fieldNames = (element: Element) => ({
+    type: typeOf(element) || undefined,
+    autocomplete: attribute(element, "autocomplete").slice(0, 200) || undefined,
+    name: attribute(element, "name").slice(0, 200) || undefined,
+    id: attribute(element, "id").slice(0, 200) || undefined,
+  });
+
+  const typingRecord =
+    (globalThis as { typingRecord?: TypingRecord }).typingRecord ?? new Map<Element, number[]>();
+  const wasHandedOver = (time: number) =>
+    handOvers.some(({ from, until = time }) => from <= time && time <= until);
+  /** Its content is for the person's eyes only: it is sensitive, or they have typed into it during a hand-over. */
+  const holdsSecret = (element: Element): boolean => {
+    if (typingRecord.get(element)?.some(wasHandedOver)) return true;
+    const isField = isTextField(element) || element instanceof HTMLSelectElement || isEditable(element);
+    if (!isField || ["button", "submit", "reset", "image"].includes(typeOf(element))) return false;
+    const label = clip(givenName(element) ?? fallbackName(element), 120);
+    return sensitiveKindOf({ ...fieldNames(element), label }) !== undefined;
+  };
+  const secretFields = () =>
+    [...typingRecord.keys()].filter(
+      (field): field is HTMLElement => field instanceof HTMLElement && holdsSecret(field),
+    );
+
+  const label = (element: Element): string => {
+    const given = givenName(element);
+    if (given !== undefined) return given;
+    if (element instanceof HTMLImageElement) return element.alt;
+    if (holdsSecret(element)) return fallbackName(element);
+    const value = isTextField(element) || element instanceof HTMLButtonElement ? element.value : "";
+    return text(element).trim() || fallbackName(element) || value;
+  };
+
+  const inputRoles: Record<string, string> = {
+    button: "button",
+    submit: "button",
+    reset: "button",
+    image: "button",
+    checkbox: "checkbox",
+    radio: "radio",
+    range: "slider",
+    file: "file-upload",
+    text: "textbox",
+  };
+  const tagRoles = new Map([
+    ["a", "link"],
+    ["button", "button"],
+    ["summary", "button"],
+    ["select", "combobox"],
+    ["textarea", "textbox"],
+  ]);
+  const role = (element: Element): string => {
+    const own = attribute(element, "role");
+    if (own) return clip(own, 40);
+    if (element instanceof HTMLInputElement) return inputRoles[element.type] ?? `${element.type}-field`;
+    return tagRoles.get(tag(element)) ?? (isEditable(element) ? "textbox" : clip(tag(element), 40));
+  };
+
+  return {
+    tables,
+    attribute,
+    closest,
+    box,
+    tag,
+    renderedText,
+    clip,
+    isVisible,
+    isEditable,
+    toScreen,
+    elementAt,
+    byRef,
+    isCaptcha,
+    hasCaptcha,
+    holdsSecret,
+    secretFields,
+    label,
+    role,
+    isDisabled: (element: Element) =>
+      prototype.matches.call(element, ":disabled") || attribute(element, "aria-disabled") === "true",
+    describe: (element: Element) => `${role(element)} "${clip(label(element), 60)}"`,
+    fieldAround: (element: Element) => closest(element, tables.fieldSelector) ?? element,
+    fieldInfo: (field: Element) => ({
+      tag: tag(field),
+      ...fieldNames(field),
+      label: clip(label(field), 120),
+    }),
+  };
+}

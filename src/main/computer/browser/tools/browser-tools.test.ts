@@ -1,0 +1,300 @@
+import { PNG } from "pngjs";
+import { describe, expect } from "vitest";
+import { test } from "../testing/browser-test.ts";
+
+const colourAt = (png: Buffer, x: number, y: number) => {
+  const { data, width } = PNG.sync.read(png);
+  return data.toString("hex", (y * width + x) * 4, (y * width + x) * 4 + 3);
+};
+
+describe("reading", () => {
+  test("a snapshot lists headings and numbers what can be used", async ({ browser, site }) => {
+    const url = site.add(`<title>Shop</title><h1>Cart</h1><div role="alert">Sold out</div>
+      <a href="/next">Next</a> <button disabled aria-expanded="false"><span onclick="">Pay</span></button>
+      <form onclick="" aria-label="Order"><input name="id" value="7"><input name="getAttribute" type="hidden"></form>
+      <label><input type="checkbox" checked> Gift</label>
+      <select aria-label="Size"><option>S<option selected>M</select>
+      <button hidden>Hidden</button><button style="position:absolute;top:1000px">Near</button>
+      <button style="position:absolute;top:5000px">Far</button>`);
+    expect((await browser.open(url)).split("\n")).toEqual([
+      "Sayfa açıldı.",
+      `Sayfa: Shop — ${url}`,
+      "# Cart",
+      "! uyarı: Sold out",
+      '[e1] link "Next" → /next',
+      '[e2] button "Pay" (devre dışı) (açık=false)',
+      '[e3] form "Order"',
+      '[e4] textbox "id" değer="7"',
+      '[e5] checkbox "Gift" (işaretli)',
+      '[e6] combobox "Size" seçili="M" seçenekler=[S | M]',
+      '[e7] button "Near" (görünür alanın dışında)',
+    ]);
+    expect(await browser.call("snapshot", { full: true })).toContain('[e8] button "Far"');
+    await browser.call("snapshot");
+    await expect(browser.call("click", { ref: "e8" })).rejects.toThrow('"e8" bulunamadı');
+    await expect(browser.call("click", { ref: "e12345" })).rejects.toThrow('Geçersiz ref "e12345"');
+  });
+
+  test("a long list stops at 250 elements, and a long text at 20,000 characters", async ({
+    browser,
+    site,
+  }) => {
+    await browser.open(
+      site.add(`${"<button>b</button>".repeat(300)}<h2>After</h2><main>${"word ".repeat(4_100)}</main>`),
+    );
+    expect(await browser.call("snapshot")).toMatch(/\[e250\] button "b"\n… \(liste kısaltıldı\)$/);
+    expect(await browser.call("read_text")).toMatch(/^word word .*\n…\(499 karakter daha\)$/s);
+  });
+
+  test("the console has calls, uncaught errors and failed requests", async ({ browser, site }) => {
+    const missing = site.add((response) => response.writeHead(404).end());
+    const url = site.add(
+      `<img src="${missing}"><script>console.log("%s of %d", "one", 2, { a: 1 }); nope()</script>`,
+    );
+    await browser.open(url);
+    expect(await browser.call("console")).toContain(`[info] one of 2 {a: 1}  (${url}:1)`);
+    const errors = await browser.call("console", { only_errors: true });
+    expect(errors).toContain("[error] Uncaught ReferenceError: nope is not defined");
+    expect(errors).toContain("404");
+    expect(errors).not.toContain("[info]");
+  });
+
+  test("scrolling moves the area at the element, and says when the end is reached", async ({
+    browser,
+    site,
+  }) => {
+    await browser.open(
+      site.add(`<div style="height:100px;overflow:auto"><p style="margin:0;height:500px"><a href="#">In</a></div>
+        <pre style="overflow:auto;height:1000px">${"wide ".repeat(900)}</pre>`),
+    );
+    expect(await browser.call("scroll", { direction: "down", ref: "e1", amount: 5 })).toContain(
+      "Kaydırıldı: 20/500 px.",
+    );
+    expect(await browser.call("scroll", { direction: "down" })).toContain("Kaydırıldı: ");
+    expect(await browser.call("scroll", { direction: "down" })).toContain("Daha fazla kaydırılamıyor");
+  });
+
+  test("waiting ends when a hover has brought the text", async ({ browser, site }) => {
+    await browser.open(
+      site.add(`<button onmouseover="setTimeout(() => this.after('Menu OPEN'), 50)">Menu</button>`),
+    );
+    expect(await browser.call("wait", { text: "open", ms: 1 })).toBe('"open" süre içinde görünmedi.');
+    await browser.call("hover", { ref: "e1" });
+    expect(await browser.call("wait", { text: "open" })).toBe('"open" sayfada göründü.');
+  });
+});
+
+describe("acting", () => {
+  test("a form is filled in and sent", async ({ browser, site }) => {
+    await browser.open(
+      site.add(`<form method="post" action="/order"><input name="who" value="old"><select name="size">
+        <option value="large">Extra large<option value="l">Large</select><div contenteditable>old</div></form>`),
+    );
+    expect(await browser.call("select", { ref: "e2", option: " LARGE" })).toContain("Seçildi: Large.");
+    await expect(browser.call("select", { ref: "e2", option: "tiny" })).rejects.toThrow(
+      "Extra large | Large",
+    );
+    await browser.call("type", { ref: "e3", text: "note", clear: true });
+    await browser.call("press_key", { key: "Meta+A" });
+    await browser.call("press_key", { key: "x" });
+    expect(await browser.read("document.querySelector('div').textContent")).toBe("x");
+    await expect(browser.call("press_key", { key: "+" })).rejects.toThrow("Tuş belirtilmedi.");
+    await browser.call("type", { ref: "e1", text: "Ayşe", clear: true, submit: true });
+    await expect
+      .poll(() => site.requests.find(({ path }) => path === "/order")?.body)
+      .toBe("who=Ay%C5%9Fe&size=l");
+  });
+
+  test("a click hits the element, or names what covers it", async ({ browser, site }) => {
+    await browser.open(
+      site.add(`<p style="width:300px;line-height:60px;font:16px/60px monospace">${"x".repeat(26)}
+        <a href="#hit">ab cd</a></p><button onclick="document.title='paid'">Pay</button>
+        <div role="dialog" aria-label="Cookies" style="position:fixed;inset:150px 0 0"></div>`),
+    );
+    expect(await browser.read("document.links[0].getClientRects().length")).toBe(2);
+    await browser.call("click", { ref: "e1" });
+    await expect.poll(() => browser.read("location.hash")).toBe("#hit");
+    await expect(browser.call("click", { ref: "e2" })).rejects.toThrow('üzerinde dialog "Cookies" var');
+    expect(await browser.read("document.title")).toBe("");
+  });
+
+  test("code runs once, as a script or as a function body", async ({ browser, site }) => {
+    await browser.open(site.add("<script>var orders = 0</script>"));
+    const evaluate = (code: string) => browser.call("evaluate", { code });
+    await expect(evaluate("orders++; JSON.parse('{')")).rejects.toThrow("SyntaxError");
+    expect(await evaluate("const seen = orders; ({ seen })")).toBe('{\n  "seen": 1\n}');
+    expect(await evaluate("const seen = Promise.resolve('again'); seen")).toBe('"again"');
+    expect(await evaluate("await 1; return orders // comment")).toBe("1");
+    expect(await evaluate("void 0")).toBe("undefined");
+    expect(await evaluate("window")).toBe("Window");
+    expect(await evaluate("'x'.repeat(30000)")).toHaveLength(20_000);
+  });
+
+  test("a call keeps to its tab when the page opens a pop-up, and names the tab that it used", async ({
+    browser,
+    site,
+  }) => {
+    const popUp = site.add("<title>Pop-up</title><input autofocus>");
+    await browser.open(site.add(`<title>First</title><input onclick="window.open('${popUp}')">`));
+    const first = browser.manager.tab();
+    await browser.call("type", { ref: "e1", text: "hello" });
+    await expect.poll(() => browser.manager.tab().info.title).toBe("Pop-up");
+    expect(await browser.call("snapshot")).not.toContain("hello");
+    const report = await browser.call("scroll", { direction: "up", tab_id: first.id });
+    expect(report).toMatch(/Sayfa: First — .*\n.*değer="hello"/);
+    expect((await browser.screenshot({ tab_id: first.id })).caption).toMatch(/^First — /);
+    expect(await browser.call("tabs")).toMatch(/^ {2}\S+ {2}First — .*\n\* \S+ {2}Pop-up — /);
+  });
+
+  test("history, new tabs and closing", async ({ browser, site }) => {
+    await expect(browser.call("snapshot")).rejects.toThrow("No open tabs");
+    expect(await browser.call("tab", { action: "close" })).toBe("Sekme kapatıldı.");
+    await browser.open(site.add("<title>One</title>"));
+    await browser.open(site.add("<title>Two</title>"));
+    await browser.call("tab", { action: "back" });
+    await expect.poll(() => browser.manager.tab().info).toMatchObject({ title: "One", canGoForward: true });
+    await browser.call("tab", { action: "new" });
+    await browser.call("navigate", { url: site.add("<title>Three</title>"), new_tab: true });
+    const [, middle, last] = browser.manager.tabs.map(({ id }) => id);
+    await browser.call("tab", { action: "select", tab_id: middle });
+    await browser.call("tab", { action: "close" });
+    expect(browser.manager.state.activeId).toBe(last);
+    await expect(browser.call("navigate", { url: site.address("/"), tab_id: middle })).rejects.toThrow(
+      "not found",
+    );
+  });
+});
+
+describe("sizes", () => {
+  const marker = `<body style="margin:0;height:4000px"><button onclick="document.title='hit'"
+    style="position:absolute;left:800px;top:1200px;width:100px;height:100px;border:0;background:#f00">Go</button>`;
+
+  test("a point of a scaled-down screenshot is clicked where it is seen", async ({ browser, site }) => {
+    await browser.open(site.add(marker));
+    browser.manager.tab().page.resize({ width: 2400, height: 900 });
+    await browser.read("scrollTo(0, 900)");
+    const { caption, png } = await browser.screenshot();
+    expect(caption).toContain("Görüntü 1600×600;");
+    expect(colourAt(png, 540, 205)).toBe("ff0000");
+    expect(await browser.call("click", { x: 540, y: 205 })).toContain('Tıklandı: button "Go".');
+    expect(await browser.read("document.title")).toBe("hit");
+  });
+
+  test("a phone page that is zoomed out can be seen and clicked", async ({ browser, site }) => {
+    await browser.open(site.add(marker));
+    expect(await browser.call("viewport", { preset: "mobile" })).toMatch(
+      /^Görünüm 390×820 \(mobil.*\nİstenen boyut/,
+    );
+    const facts =
+      "[/Android/.test(navigator.userAgent), navigator.maxTouchPoints, visualViewport.scale < 0.5]";
+    await expect.poll(() => browser.read(facts)).toEqual([true, 5, true]);
+    const { caption, png } = await browser.screenshot();
+    expect(caption).toContain("Görüntü 390×820;");
+    expect(colourAt(png, 324, 484)).toBe("ff0000");
+    await browser.call("click", { ref: "e1" });
+    expect(await browser.read("document.title")).toBe("hit");
+    await browser.call("viewport", { preset: "desktop" });
+    await expect.poll(() => browser.read(facts)).toEqual([false, 0, false]);
+    const ordinary =
+      "[innerWidth, /Headless/.test(navigator.userAgent), navigator.webdriver, matchMedia('(hover: hover)').matches]";
+    expect(await browser.read(ordinary)).toEqual([1280, false, false, true]);
+  });
+});
+
+describe("what is the person's", () => {
+  test("sensitive fields are not filled in, and show no value", async ({ browser, site }) => {
+    const report = await browser.open(
+      site.add(`<input type="password" value="hunter2"><input autocomplete="cc-number" value="4111">
+        <textarea name="iban">DE89</textarea><select name="card_exp_month"><option>01<option selected>02</select>`),
+    );
+    expect(report.split("\n").slice(2).join("\n")).not.toMatch(/hunter2|4111|DE89|seçili/);
+    await expect(browser.call("type", { ref: "e2", text: "1" })).rejects.toThrow(
+      "Bu bir kart bilgisi alanı.",
+    );
+    await expect(browser.call("select", { ref: "e4", option: "01" })).rejects.toThrow("ödeme veya hesap");
+    await browser.call("click", { ref: "e1" });
+    await expect(browser.call("press_key", { key: "Enter" })).rejects.toThrow("Bu bir şifre alanı.");
+    await browser.call("press_key", { key: "tab" });
+    expect(await browser.read("document.activeElement.autocomplete")).toBe("cc-number");
+  });
+
+  test.for([
+    ["a password field", '<input id="next" type="password">', "next", "şifre alanı"],
+    [
+      "a password field in a shadow root",
+      '<p id="next"><span><template shadowrootmode="open"><input type="password"></template></span>',
+      "next.firstChild.shadowRoot.firstChild",
+      "şifre alanı",
+    ],
+    [
+      "a frame of another origin",
+      '<iframe id="next" src="data:text/html,<input>"></iframe>',
+      "next",
+      "içine bakılamayan",
+    ],
+    ["a captcha", '<div class="h-captcha"><input id="next"></div>', "next", "CAPTCHA"],
+  ])(
+    "nothing is typed when a field passes the focus on to %s",
+    async ([, html, next, refusal], { browser, site }) => {
+      await browser.open(
+        site.add(`<input onclick="${next}.focus()">${html}<script>oninput = () => (typed = true)</script>`),
+      );
+      await expect(browser.call("type", { ref: "e1", text: "a" })).rejects.toThrow(refusal);
+      await expect(browser.call("press_key", { key: "a" })).rejects.toThrow(refusal);
+      expect(await browser.read("window.typed")).toBeUndefined();
+    },
+  );
+
+  test("a captcha is pointed out and not touched; an invisible one does not count", async ({
+    browser,
+    site,
+  }) => {
+    const widget = (name: string) =>
+      site.add(`<div class="${name}" style="height:80px"><button>Human</button></div>`);
+    expect(await browser.open(widget("g-recaptcha"))).toMatch(/⚠ Sayfada bir CAPTCHA.*\n.*ajan tıklayamaz/);
+    await expect(browser.call("click", { ref: "e1" })).rejects.toThrow("Ajanlar bunu çözemez");
+    await expect(browser.call("evaluate", { code: "1" })).rejects.toThrow("Ajanlar bunu çözemez");
+    expect(await browser.open(widget("grecaptcha-badge"))).not.toContain("CAPTCHA");
+  });
+
+  test("what is typed during a hand-over reaches no tool's result, whatever the field is called", async ({
+    browser,
+    site,
+  }) => {
+    const field = '<input style="font:20px monospace;caret-color:transparent" oninput="console.log(value)">';
+    await browser.open(
+      site.add(
+        `${field}<iframe src="${site.add(field, "b")}" style="position:fixed;top:100px;left:0"></iframe>`,
+      ),
+    );
+    const { page } = browser.manager.tab();
+    const typeEverywhere = async (text: string) => {
+      for (const y of [125, 20]) {
+        await page.click({ x: 60, y }, "left", 3);
+        await page.insertText(text);
+      }
+    };
+    // Clicks reach another site's frame only once that has been drawn.
+    const isFrameFocused = async () => {
+      await page.click({ x: 60, y: 125 }, "left", 1);
+      return page.runInEveryFrame("window !== top && document.activeElement.localName === 'input'");
+    };
+    await expect.poll(isFrameFocused).toContain(true);
+    browser.manager.beginHandOver({ threadId: "thread", reason: "" });
+    await typeEverywhere("Rosebud");
+    browser.manager.endHandOver("thread");
+    expect(await page.runInEveryFrame("document.querySelector('input').value")).toEqual([
+      "Rosebud",
+      "Rosebud",
+    ]);
+    expect(await browser.call("snapshot")).not.toContain("Rosebud");
+    expect(await browser.call("console")).not.toContain("Rosebud");
+    expect(await browser.call("evaluate", { code: "document.querySelector('input').value" })).toBe(
+      '"[gizli]"',
+    );
+    const before = await browser.screenshot();
+    await typeEverywhere("Citizen");
+    expect((await browser.screenshot()).png.equals(before.png)).toBe(true);
+    expect(await browser.read("document.querySelector('input').style.webkitTextSecurity")).toBe("");
+  });
+});
