@@ -1,4 +1,4 @@
-/** The end of what a program wrote about its failure, as one line for the person. */
+/** The end of a failed program's output, as one line for the person. */
 export const lastLines = (output: string): string =>
   output
     .split("\n")
@@ -7,5 +7,5 @@ export const lastLines = (output: string): string =>
     .slice(-3)
     .join(" ");
 
-/** Addresses can hold a name and a password. */
+/** URLs can contain a user name and a password. */
 export const maskCredentials = (text: string): string => text.replace(/(https?:\/\/)[^/\s]*@/gi, "$1***@");

@@ -2,7 +2,7 @@ import { access, constants } from "node:fs/promises";
 import { errorCode } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
-/** Runs an operation on a file of the project. What the file system refuses is told in the person's words. */
+/** Runs an operation on a project file, and turns file system errors into messages for the person. */
 export async function withFileErrors<T>(path: string, operation: () => Promise<T>): Promise<T> {
   try {
     return await operation();
@@ -12,9 +12,9 @@ export async function withFileErrors<T>(path: string, operation: () => Promise<T
   }
 }
 
-/** Throws the text for the person when the folder is gone, or closed to them. */
+/** Throws a message for the person if the folder is missing or inaccessible. */
 export const requireFolder = (path: string): Promise<void> =>
-  // With the dot, a file in the folder's place won't do.
+  // The trailing dot makes the check fail if the path is a file.
   withFileErrors(path, () => access(`${path}/.`, constants.R_OK | constants.X_OK));
 
 function describe(code: string | undefined, path: string): string | undefined {

@@ -8,7 +8,7 @@ import { readOwnText } from "./read-own-text.ts";
 
 const fileNames: readonly InstructionFileName[] = ["AGENTS.md", "CLAUDE.md"];
 
-/** The instructions for agents that a project brings along, or nothing. */
+/** Returns the project's own instructions for agents, if it has any. */
 export async function findInstructions(
   projectPath: string,
   wanted?: InstructionFileName,

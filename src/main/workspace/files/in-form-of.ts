@@ -2,7 +2,7 @@ import { isUtf8 } from "node:buffer";
 
 const byteOrderMark = "\ufeff";
 
-/** The text as the file that it replaces would have it: with its byte order mark and its line endings. */
+/** Gives the text the byte order mark and line endings of the file that it replaces. */
 export function inFormOf(old: Buffer, text: string): string {
   if (!isUtf8(old)) return text;
   const oldText = old.toString();
@@ -12,8 +12,8 @@ export function inFormOf(old: Buffer, text: string): string {
 }
 
 /**
- * An editor gives all lines the same ending, also in a file where they differ. Lines that were there before
- * get theirs back, and new ones that of the line whose place they take.
+ * The editor normalises line endings, also in a file that mixes them. Unchanged lines get their old ending
+ * back, and new lines that of the line they replace.
  */
 function withLineEndingsOf(old: string, text: string): string {
   if (!old.includes("\r") && !text.includes("\r")) return text;
@@ -21,7 +21,7 @@ function withLineEndingsOf(old: string, text: string): string {
   const lines = splitLines(text);
   const endings = endingsOf(lines);
   const usual = mostCommon(endingsOf(before));
-  // Nothing to follow, or a text that has its own mind about it.
+  // The old file has no line endings to copy, or the new text mixes them deliberately.
   if (usual === undefined || new Set(endings).size !== 1) return text;
 
   const isSame = (index: number, oldIndex: number) =>

@@ -5,7 +5,9 @@ import { type FilePreferences, readShownFiles, type ShownFiles } from "./shown-f
 
 const maxListBytes = 32 * 1024 * 1024;
 
-/** The project's files, for finding one by its name: what git would take, or else all that are shown. */
+/**
+ * Lists the project's files for finding one by name: those that git doesn't ignore, or else all visible ones.
+ */
 export async function listFiles(
   project: string,
   prefs: FilePreferences,
@@ -22,7 +24,7 @@ export async function listFiles(
   return files;
 }
 
-/** Nothing when git can't tell. */
+/** Returns undefined if git can't list them. */
 async function listWithGit(project: string): Promise<readonly string[] | undefined> {
   const list = async (...options: readonly string[]) => {
     const { code, stdout, isCut } = await runGit(project, ["ls-files", "-z", ...options], {
@@ -43,7 +45,7 @@ async function listWithGit(project: string): Promise<readonly string[] | undefin
 async function walk(project: string, shown: ShownFiles, limit: number): Promise<readonly string[]> {
   const files: string[] = [];
   const enter = async (folder: string): Promise<void> => {
-    // What can't be read has nothing to show.
+    // An unreadable folder is treated as empty.
     const entries = await readdir(join(project, folder), { withFileTypes: true }).catch(() => []);
     for (const entry of entries) {
       if (files.length >= limit) return;

@@ -64,7 +64,7 @@ test("without git's help, folders are gone through one by one", async () => {
   await writeFiles(project, files);
   expect((await listFiles(project, prefs)).toSorted()).toEqual(["a/b/c.txt", "f.txt"]);
 
-  // The repository around this project knows nothing of it.
+  // The surrounding repository ignores this project.
   const home = await temporaryRepository({ ".gitignore": "*\n!.gitignore\n" });
   await writeFiles(join(home, "notes"), files);
   expect((await listFiles(join(home, "notes"), prefs)).toSorted()).toEqual(["a/b/c.txt", "f.txt"]);

@@ -8,7 +8,7 @@ import type { FilePreferences } from "./shown-files.ts";
 
 const megabyte = 1024 * 1024;
 const maxImageBytes = 8 * megabyte;
-/** A zero byte in the beginning tells a binary file. */
+/** A zero byte in this many leading bytes marks a file as binary. */
 const lookedAtBytes = 8_000;
 
 const imageTypes: Readonly<Record<string, string>> = {
@@ -34,12 +34,12 @@ export function readProjectFile(
     const { mtimeMs, size } = status;
     const file = { path, content: "", mtimeMs, binary: false, tooLarge: false };
     if (size > editorLargeFileMB * megabyte) return { ...file, tooLarge: true };
-    // Reading from a pipe might never end. A folder is refused with its own words.
+    // Reading from a pipe might never end. A folder gets its own error message.
     if (!status.isFile() && !status.isDirectory()) return { ...file, binary: true };
 
     const bytes = await readFile(place.path);
     const type = bytes.length <= maxImageBytes ? imageTypes[extname(path).toLowerCase()] : undefined;
-    // Saved as text, what is not UTF-8 would be lost.
+    // A file that is not UTF-8 counts as binary, because saving it as text would corrupt it.
     const binary = bytes.subarray(0, lookedAtBytes).includes(0) || !isUtf8(bytes);
     return {
       ...file,

@@ -3,8 +3,8 @@ import { lstat, readFile } from "node:fs/promises";
 const maxBytes = 512_000;
 
 /**
- * A small text file that a project brings along, or nothing. A link does not count, as it could lead to any file of
- * the person, nor does a pipe, which might never end.
+ * Reads a small text file of the project; undefined if there is none. Links are skipped, as they could lead
+ * to any of the person's files, and so are pipes, which might never end.
  */
 export async function readOwnText(path: string): Promise<string | undefined> {
   try {

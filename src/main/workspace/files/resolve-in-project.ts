@@ -11,7 +11,7 @@ export interface PlaceInProject {
   readonly path: string;
 }
 
-/** Throws the text for the person when the path leads out of the project, be it through a link. */
+/** Throws a message for the person if the path leads out of the project, also through a link. */
 export async function resolveInProject(project: string, path: string): Promise<PlaceInProject> {
   const root = await withFileErrors(project, () => realpath(project));
   if (path.includes("\0")) throw new Error(translate("core.main.errors.notFound", { path }));
@@ -22,8 +22,8 @@ export async function resolveInProject(project: string, path: string): Promise<P
 }
 
 /**
- * A name that is not UTF-8 is shown with signs in place of what can't be read, and so no longer leads to its
- * file. A new one must not be made beside it.
+ * A name that is not UTF-8 is shown with replacement characters, and so no longer leads to its file. Saving
+ * under it must not create a second file.
  */
 async function requireReadableName(path: string, place: string): Promise<void> {
   if (!path.includes("\ufffd")) return;

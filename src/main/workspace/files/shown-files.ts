@@ -31,14 +31,14 @@ const hiddenNames: readonly string[] = [
 export interface ShownFiles {
   /** The folders that the person has excluded, by name. */
   readonly excluded: readonly string[];
-  /** Left out where folders are gone through one by one. */
+  /** Whether a directory walk skips this name. */
   isHidden(name: string): boolean;
   isExcluded(path: string): boolean;
-  /** Kept from agents. */
+  /** Whether the path is hidden from agents. */
   isPrivate(path: string, isFolder?: boolean): boolean;
 }
 
-/** Throws the text for the person when the project's folder is gone. */
+/** Throws a message for the person if the project's folder is gone. */
 export async function readShownFiles(project: string, prefs: FilePreferences): Promise<ShownFiles> {
   await requireFolder(project);
   const excluded = prefs.excludedFolders.map((name) => name.replace(/^\/+|\/+$/g, "")).filter(Boolean);

@@ -9,19 +9,19 @@ import { inFormOf } from "./in-form-of.ts";
 import { requireInside, resolveInProject } from "./resolve-in-project.ts";
 
 const newFileMode = 0o644;
-/** The editor opens nothing larger, so that such a file is written as it is given. */
+/** The editor opens nothing larger, so a larger file is written unchanged. */
 const maxTextBytes = 20 * 1024 * 1024;
 
 /**
- * Saves a text file of the project, whole or not at all, and answers its new modification time. A file that
- * was there keeps its mode, its owner, its line endings and its byte order mark.
+ * Saves a text file of the project atomically, and returns its new modification time. An existing file keeps
+ * its mode, owner, line endings and byte order mark.
  */
 export function writeProjectFile(project: string, path: string, text: string): Promise<number> {
   return withFileErrors(path || project, async () => {
     const { root, path: target } = await resolveInProject(project, path);
     const old = await statusOf(target);
     if (old && !old.isFile()) throw new Error(translate("core.fsops.notAFile", { path: path || project }));
-    // Replacing a file would else change one that is protected against writing.
+    // Otherwise replacing the file would overwrite a write-protected one.
     if (old) await access(target, constants.W_OK);
     const isKnownText = old !== undefined && old.size <= maxTextBytes;
     const data = isKnownText ? inFormOf(await readFile(target), text) : text;
@@ -36,7 +36,7 @@ export function writeProjectFile(project: string, path: string, text: string): P
         // An agent may have put a link in the folder's place meanwhile.
         requireInside(root, written.isFile() ? await realpath(folder) : "/");
         if (old && (old.uid !== written.uid || old.gid !== written.gid)) {
-          // Only an administrator can give a file away, and only they need to.
+          // Only root can change a file's owner, and only root needs to.
           await chown(temporary, old.uid, old.gid).catch(() => {});
         }
         await chmod(temporary, mode);

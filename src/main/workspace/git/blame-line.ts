@@ -3,7 +3,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { findProjectEntry } from "./project-entry.ts";
 import { runGit } from "./run-git.ts";
 
-/** Who wrote a line, from 1. Null when git can't tell. */
+/** Returns the author of a line (counted from 1), or null if git doesn't know. */
 export async function blameLine(folder: string, path: string, line: number): Promise<BlameInfo | null> {
   const entry = await findProjectEntry(folder, path);
   if (!Number.isInteger(line) || line < 1 || line > 1_000_000) return null;

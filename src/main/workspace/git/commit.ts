@@ -3,7 +3,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { findProjectEntry } from "./project-entry.ts";
 import { findTopFolder, runGit, runGitChecked } from "./run-git.ts";
 
-/** Answers the new commit's short hash. */
+/** Returns the new commit's short hash. */
 export async function commitStaged(folder: string, message: string): Promise<string> {
   try {
     await runGitChecked(folder, ["commit", "--quiet", "--no-verify", `--message=${message}`]);
@@ -14,7 +14,10 @@ export async function commitStaged(folder: string, message: string): Promise<str
   return (await runGitChecked(folder, ["rev-parse", "--short", "HEAD"])).toString().trim();
 }
 
-/** Also before the first commit, and outside of the project's folder: a commit takes everything that is staged. */
+/**
+ * Also works before the first commit, and outside the project's folder: a commit includes everything that is
+ * staged.
+ */
 export async function unstagePath(folder: string, path: string): Promise<void> {
   const top = await findTopFolder(folder);
   const entry = await findProjectEntry(top, resolve(folder, path));

@@ -4,10 +4,12 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type GitOptions, runGit, runGitChecked } from "./run-git.ts";
 
-/** Belongs to the worktree alone and goes with it. */
+/** A per-worktree ref, which is deleted with the worktree. */
 const ref = "refs/worktree/common";
 
-/** What the worktree holds now, the project has, too: from here on only what follows is news. */
+/**
+ * Records that the project now has the worktree's present content, so that only later changes count as new.
+ */
 export async function recordCommonState(worktree: string): Promise<void> {
   await withOwnIndex(async (options) => {
     await runGitChecked(worktree, ["read-tree", "HEAD"], options);
@@ -38,8 +40,8 @@ export interface CommonBase {
 }
 
 /**
- * What to compare a worktree with, so that the difference fits the project: for each of the files the latest
- * state that both had, or that of the commit from which the worktree started.
+ * Returns the base to diff a worktree against, so that the patch fits the project: for each file the latest
+ * state that both had, or its state in the commit from which the worktree started.
  */
 export async function findCommonBase(
   project: string,

@@ -2,11 +2,11 @@ import { isUtf8 } from "node:buffer";
 import { join } from "node:path";
 
 /*
- * To git the name of a file is a row of bytes. Here it has one character for each of them, so that nothing is
- * lost, whatever its encoding is.
+ * To git a file name is a sequence of bytes. Here each byte is one character, so that no encoding loses
+ * anything.
  */
 
-/** From output that has a NUL after each name, because a name may hold anything else. */
+/** Parses NUL-terminated names; a name may contain any other byte. */
 export const toNames = (output: Buffer): string[] => output.toString("latin1").split("\0").filter(Boolean);
 
 /** For git's standard input. */
@@ -16,7 +16,7 @@ export const toName = (text: string): string => Buffer.from(text).toString("lati
 
 export const toText = (name: string): string => Buffer.from(name, "latin1").toString();
 
-/** Only as bytes when it can't be told as text. */
+/** Returns a Buffer only if the name is not valid text. */
 export function toPath(folder: string, name: string): string | Buffer {
   const bytes = Buffer.from(name, "latin1");
   return isUtf8(bytes) ? join(folder, bytes.toString()) : Buffer.concat([Buffer.from(`${folder}/`), bytes]);

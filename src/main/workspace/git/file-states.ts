@@ -1,6 +1,6 @@
 import { lstat } from "node:fs/promises";
 
-/** Paths with what tells one state of the file from the next. */
+/** Paths, each with a fingerprint that changes when the file does. */
 export type FileStates = ReadonlyMap<string, string>;
 
 export const missing = "missing";
@@ -17,7 +17,7 @@ export async function areUnchanged(states: FileStates): Promise<boolean> {
 async function readState(path: string): Promise<string> {
   const status = await lstat(path, { bigint: true }).catch(() => undefined);
   if (!status) return missing;
-  // A folder changes whenever something happens in it. What counts is that it is the same one.
+  // A folder's times change with its content; only its identity matters here.
   return status.isDirectory()
     ? `folder ${status.ino}`
     : `${status.ino} ${status.mtimeNs} ${status.ctimeNs} ${status.size}`;

@@ -1,13 +1,13 @@
 import { hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
 
-/** Who makes a commit when nobody has told git a name. */
+/** The author of a commit if git has no identity configured. */
 export const applicationIdentity = { "user.name": "Tavrino", "user.email": "tavrino@localhost" };
 
 export async function initRepository(folder: string): Promise<void> {
   await runGitChecked(folder, ["init", "--quiet"]);
 }
 
-/** Afterwards the folder is in a repository that has a commit. */
+/** Makes sure that the folder is in a repository that has a commit. */
 export async function ensureRepository(folder: string): Promise<void> {
   if (!(await isWorkTree(folder))) await initRepository(folder);
   if (await hasCommits(folder)) return;

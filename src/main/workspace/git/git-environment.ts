@@ -1,6 +1,6 @@
 import type { GitSetting } from "./program-settings.ts";
 
-/** What holds for every repository. */
+/** Settings applied to every repository. */
 export const safeSettings: readonly GitSetting[] = [
   { key: "core.fsmonitor", value: "false" },
   { key: "core.hooksPath", value: "/dev/null" },
@@ -9,17 +9,17 @@ export const safeSettings: readonly GitSetting[] = [
   { key: "protocol.ext.allow", value: "never" },
   // The repository in another folder has hooks and settings of its own. `pushBranch` allows for them.
   { key: "protocol.file.allow", value: "never" },
-  // So have submodules.
+  // Submodules have their own hooks and settings too.
   { key: "diff.ignoreSubmodules", value: "dirty" },
   { key: "fetch.recurseSubmodules", value: "false" },
   { key: "push.recurseSubmodules", value: "no" },
   { key: "submodule.recurse", value: "false" },
 ];
 
-/** Who the person is and how they connect. Every other variable of git's would lead it astray. */
+/** Only git's variables for identity and connections are inherited; the others could redirect it. */
 const keptVariable = /^GIT_(?:(?:AUTHOR|COMMITTER|HTTP|PROXY_SSL|SSL)_|SSH|CONFIG_(?:GLOBAL|(?:NO)?SYSTEM)$)/;
 
-/** Git asks nothing, opens nothing and speaks English. Of the settings, the last one for a key holds. */
+/** Makes git non-interactive and English. If a key appears twice in the settings, the last one wins. */
 export function gitEnvironment(settings: readonly GitSetting[], workTree?: string): NodeJS.ProcessEnv {
   const inherited = Object.entries(process.env).filter(
     ([name]) => !name.startsWith("GIT_") || keptVariable.test(name),
@@ -39,7 +39,7 @@ export function gitEnvironment(settings: readonly GitSetting[], workTree?: strin
     GIT_PROXY_COMMAND: "",
     GIT_SEQUENCE_EDITOR: "true",
     GIT_TERMINAL_PROMPT: "0",
-    // Looking must not get in the way of a commit that an agent or the person makes meanwhile.
+    // Read-only commands must not take locks that block a concurrent commit.
     GIT_OPTIONAL_LOCKS: "0",
     ...(workTree && { GIT_WORK_TREE: workTree }),
     GIT_CONFIG_COUNT: String(passed.length / 2),

@@ -28,13 +28,13 @@ import { workingTreeChanges } from "./working-tree-changes.ts";
 import { applyWorktreeChanges, createWorktree } from "./worktrees.ts";
 
 /*
- * Repositories that try to start a program. Of each, plain git shows first that it would; then everything
- * that the application does is done in it, and the program must not have run.
+ * Repositories that try to start a program. For each, the test first shows that plain git would run it; then
+ * it runs every operation of the application there, and the program must not have run.
  */
 
 interface Hostile {
   readonly folder: string;
-  /** The program. It leaves a mark. */
+  /** The hostile program, which creates a marker file. */
   readonly evil: string;
   /** Adds to the repository's configuration as it stands in the file. */
   configure(text: string): Promise<void>;
@@ -501,7 +501,7 @@ describe.concurrent("nothing runs in a repository with", () => {
       expect(hasRun(), "plain git runs the program").toBe(true);
       await rm(`${evil}.ran`);
 
-      // Agents may look without asking.
+      // Agents may run these commands without asking.
       if (["status", "diff"].includes(trigger[0] ?? ""))
         expect(await hasDangerousGitConfig(folder)).toBe(true);
       for (const [name, operate] of Object.entries(operations)) {

@@ -18,27 +18,27 @@ export interface GitPlace {
 }
 
 export interface Inspection {
-  /** With these, nothing that the repository says makes git run a program. */
+  /** Overrides that keep the repository's configuration from making git run a program. */
   readonly settings: readonly GitSetting[];
-  /** The settings hold as long as these files are the same, */
+  /** The settings stay valid as long as these files are unchanged. */
   readonly files: FileStates;
-  /** unless they can change at any time: other files are included, or the repository is incomplete. */
+  /** The settings can't be cached: other files are included, or the repository is incomplete. */
   readonly isUncertain: boolean;
   /** Set when the repository names a working tree, which could be the person's home folder. */
   readonly workTree?: string;
-  /** Where the folder lies in its repository: nothing for the top, else the path with "/" at its end. */
+  /** The folder's path within its repository: empty for the top, else ending in "/". */
   readonly prefix: string;
-  /** Even "git status" runs this one. Our own git runs no hooks. */
+  /** It has a hook that even "git status" runs. Our own git calls run no hooks. */
   readonly hasHookForLooking: boolean;
 }
 
-/** Git is missing or can't look through the repository, so nothing may be started there. */
+/** Git is missing or can't inspect the repository, so no git command may run there. */
 export class GitUnavailable extends Error {}
 
 /**
- * Whoever made a repository wrote its configuration, and that can name programs for git to run: its own
- * and that of every submodule, which git enters unasked. Git itself lists what there is, because no other
- * reader knows all of its grammar, inclusions and conditions.
+ * A repository's configuration is untrusted, and can name programs for git to run; so can that of every
+ * submodule, which git enters by itself. Git itself is asked to list the settings, because no other parser
+ * knows all of its grammar, includes and conditions.
  */
 export async function inspectRepository(
   place: GitPlace,
@@ -46,7 +46,7 @@ export async function inspectRepository(
   outerIndexes: readonly string[] = [],
 ): Promise<Inspection> {
   const repository = await findRepository(place, workTree);
-  // Looked at first, so that a change in the meantime is noticed.
+  // Read first, so that a change during the inspection is noticed.
   const files = await readFileStates(repository.files);
   const listed = await listSettings(place);
   const own = listed.filter(isFromRepository);
@@ -54,7 +54,7 @@ export async function inspectRepository(
     return inspectRepository(place, await folderWithRepository(place.folder));
   }
   const settings = harmlessSettings(listed);
-  // A name that is no text can't be handed over, so it can't be overruled either.
+  // A key that is not valid text can't be passed to git, so it can't be overridden either.
   if (settings.some(({ key }) => key.includes("\uFFFD"))) throw new GitUnavailable("bad config name");
   const hasIncludes = own.some(({ key }) => /^include(?:if)?\./.test(key));
   const isIncomplete = !repository.index && [...files.values()].some((state) => state !== missing);
@@ -174,7 +174,9 @@ async function listSubmodules(
   return folders;
 }
 
-/** The entries of an index that are repositories. There can be a million others, so only these become text. */
+/**
+ * Returns the index entries that are submodules. There can be a million others, so only these are decoded.
+ */
 function readLinks(index: Buffer): readonly string[] {
   const links: string[] = [];
   for (let at = index.indexOf("160000 "); at !== -1; at = index.indexOf("160000 ", at + 1)) {

@@ -9,12 +9,14 @@ import {
   placeArguments,
 } from "./inspect-repository.ts";
 
-/** The person's own settings, which nobody watches, count for so long where they replace the repository's. */
+/**
+ * How long the person's own settings, which aren't watched, are cached where they replace the repository's.
+ */
 const personsMs = 2_000;
 
 const latest = new Map<string, { readonly inspection: Promise<Inspection>; readonly since: number }>();
 
-/** Looks through the repository, unless what was found last time still holds. */
+/** Inspects the repository, unless the cached result is still valid. */
 export async function inspectOnce(place: GitPlace): Promise<Inspection> {
   const key = placeArguments(place).join("\0");
   const known = latest.get(key);
@@ -29,7 +31,7 @@ export async function inspectOnce(place: GitPlace): Promise<Inspection> {
   return inspection;
 }
 
-/** True when git, started in this folder without our care, could run a program that the repository names. */
+/** Whether plain git, started in this folder, could run a program that the repository names. */
 export async function hasDangerousGitConfig(folder: string): Promise<boolean> {
   try {
     const { settings, isUncertain, hasHookForLooking } = await inspectOnce({

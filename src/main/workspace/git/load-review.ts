@@ -12,7 +12,9 @@ const maxNewFiles = 300;
 const maxNewBytes = 512 * 1024;
 const maxNewLines = 400;
 
-/** What in the folder isn't staged, for the person to settle. Nothing when it is in no repository. */
+/**
+ * Returns the folder's unstaged changes for the person to accept or reject; undefined outside a repository.
+ */
 export async function loadReview(folder: string): Promise<ReviewDiff | undefined> {
   if (!(await isWorkTree(folder))) return undefined;
   const [hasCommit, changed, untracked] = await Promise.all([
@@ -29,8 +31,8 @@ export async function loadReview(folder: string): Promise<ReviewDiff | undefined
 }
 
 /**
- * When there are more changes than anybody reads, those of the largest files are left out, and these are
- * settled as a whole: a new lock file must not hide what else was done.
+ * If the diff is too large to read, the hunks of the largest files are left out, and those files are accepted
+ * or rejected whole: a new lock file must not hide the other changes.
  */
 async function readChanged(folder: string): Promise<readonly ReviewFile[]> {
   const first = await readDiff(folder);
@@ -59,7 +61,7 @@ async function readDiff(
   return { files: isCut ? files.slice(0, -1) : files, isCut };
 }
 
-/** Those that remain have few enough changes for one review. */
+/** Chooses the files to leave out, so that the rest fit into one review. */
 async function findLarge(folder: string, changes: readonly FileChange[]): Promise<readonly string[]> {
   const sized = await Promise.all(
     changes.map(async ({ path, additions, deletions }) => {
@@ -82,13 +84,16 @@ function toWholeFile({ status, ...file }: FileChange): ReviewFile {
   return { ...file, status: status === "A" || status === "D" ? status : "M", hunks: [], binary: false };
 }
 
-/** Files that git neither knows nor ignores. A repository of its own stands there as a folder with "/". */
+/**
+ * Lists files that git neither tracks nor ignores. A nested repository appears as a folder with a trailing
+ * "/".
+ */
 export async function listUntracked(folder: string, ...paths: readonly string[]): Promise<readonly string[]> {
   const args = ["--literal-pathspecs", "ls-files", "--others", "--exclude-standard", "-z", "--", ...paths];
   return (await runGitChecked(folder, args)).toString().split("\0").filter(Boolean);
 }
 
-/** An untracked file as git would show it. Nothing when it is gone, or no file. */
+/** An untracked file as git would show it; undefined if it is gone or not a file. */
 export async function readNewFile(folder: string, path: string): Promise<ReviewFile | undefined> {
   const bytes = await readEntry(join(folder, path));
   if (!bytes) return undefined;
@@ -118,7 +123,7 @@ function measureLines(bytes: Buffer): { readonly count: number; readonly shownBy
 
 async function readEntry(path: string): Promise<Buffer | "too large" | undefined> {
   const status = await lstat(path).catch(() => undefined);
-  // Git keeps where a link leads, not what is there.
+  // Git stores a link's target path, not the content behind it.
   if (status?.isSymbolicLink()) return readlink(path, "buffer");
   if (!status?.isFile()) return undefined;
   return status.size > maxNewBytes ? "too large" : readFile(path);

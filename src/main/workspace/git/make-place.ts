@@ -6,11 +6,11 @@ import { foldersAbove, toPath, toText } from "./file-names.ts";
 type Trash = (path: string) => Promise<void>;
 type Present = { has(name: string): boolean };
 
-/** With this, a file in its own place is an obstacle too. */
+/** With this, an existing file at the path is an obstacle too. */
 export const nothingHeld: Present = { has: () => false };
 
 /**
- * What stands where a file or one of its folders has to be. A file in its own place does so only when no
+ * Finds what occupies the path of a file or of one of its folders. An existing file is an obstacle only if no
  * snapshot holds it.
  */
 export async function findObstacle(
@@ -30,7 +30,7 @@ export async function findObstacle(
 export async function makePlace(folder: string, name: string, present: Present, trash: Trash): Promise<void> {
   const obstacle = await findObstacle(folder, name, present);
   if (!obstacle) return;
-  // An empty folder is nothing that anybody would miss.
+  // An empty folder can be removed without losing anything.
   const isGone = await rmdir(toPath(folder, obstacle)).then(
     () => true,
     () => false,
@@ -41,24 +41,24 @@ export async function makePlace(folder: string, name: string, present: Present, 
 export async function moveAway(folder: string, name: string, trash: Trash): Promise<void> {
   const path = toPath(folder, name);
   if (typeof path === "string") return trash(path);
-  // The trash takes only names that are text.
+  // The trash accepts only names that are valid text.
   const renamed = join(folder, `${randomUUID()}-${basename(toText(name))}`);
   await rename(path, renamed);
   await trash(renamed);
 }
 
-/** Those that the files have left behind, as far as they are younger than the state that comes back. */
+/** Removes the folders that deleted files left empty, if they were created after the state being restored. */
 export async function removeEmptyFolders(
   folder: string,
   removed: readonly string[],
   since: number,
 ): Promise<void> {
   const folders = [...new Set(removed.flatMap(foldersAbove))];
-  // What lies in a folder has a longer name.
+  // Longest names first, so that children go before their parents.
   for (const above of folders.sort((one, other) => other.length - one.length)) {
     const path = toPath(folder, above);
     const status = await lstat(path).catch(() => undefined);
-    // One that holds something stays.
+    // A folder that isn't empty stays.
     if (status && status.birthtimeMs >= since) await rmdir(path).catch(() => {});
   }
 }

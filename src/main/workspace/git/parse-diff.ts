@@ -25,14 +25,14 @@ export const diffFormat = [
   "--ignore-submodules=dirty",
 ];
 
-/** Nobody reads through a larger file: git then only says that it differs. */
+/** Above this size git reports only that a file differs. */
 export const diffSettings = { "core.bigFileThreshold": "8m" };
 
 /** Reads a patch in the form of `diffFormat`. */
 export function parseDiff(output: Buffer): readonly FileDiff[] {
   // One character for each byte: nothing is lost, whatever the encoding is.
   const text = `\n${output.toString("latin1").replace(/\n$/, "")}`;
-  // Every line of a file's content has a sign before it, so that these can only be git's own words.
+  // Every content line has a prefix character, so these can only be git's own markers.
   const [, ...files] = text.replaceAll(/\n\* Unmerged path [^\n]*/g, "").split("\ndiff --git ");
   return joinHalves(
     files.map((file) => {
@@ -45,7 +45,7 @@ export function parseDiff(output: Buffer): readonly FileDiff[] {
   );
 }
 
-/** A file that became a link is taken away and added. For people that is one change. */
+/** Git shows a file that became a link as a deletion and an addition; they are joined into one change. */
 function joinHalves(files: readonly FileDiff[]): readonly FileDiff[] {
   return files.flatMap((file, at) => {
     const { path, additions, deletions, hunks } = file;

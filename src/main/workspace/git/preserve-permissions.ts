@@ -2,8 +2,8 @@ import { chmod, lstat } from "node:fs/promises";
 import { toPath } from "./file-names.ts";
 
 /**
- * Git writes a file anew with default permissions, which would open a private one to everybody. Only whether
- * it can be run follows git. Names have one character for each byte.
+ * Git recreates a file with default permissions, which would make a private one readable by everybody. So
+ * permissions are restored, except the executable bit. Names have one character for each byte.
  */
 export async function preservingPermissions(
   folder: string,

@@ -5,7 +5,7 @@ export interface GitSetting {
 }
 
 export interface ListedSetting extends GitSetting {
-  /** "local" and "worktree" are the repository's own words, and so anybody's. */
+  /** "local" and "worktree" come from the repository, and so are untrusted. */
   readonly scope: string;
 }
 
@@ -13,8 +13,8 @@ export const isFromRepository = ({ scope }: ListedSetting): boolean =>
   scope === "local" || scope === "worktree";
 
 /**
- * Every setting that makes git run a program, with the value that a repository's own word is replaced by.
- * "*" stands for a subsection; a name without a point for all keys of a section.
+ * Every setting that makes git run a program, with the value that overrides the repository's. "*" stands for
+ * a subsection; a name without a dot for all keys of a section.
  */
 const harmlessValues: ReadonlyMap<string, string> = new Map([
   ["alias", ""],
@@ -63,17 +63,17 @@ const harmlessValues: ReadonlyMap<string, string> = new Map([
   ["uploadpack.packobjectshook", ""],
 ]);
 
-/** Of these git takes the first value, or all of them, so that another setting has to stop them. */
+/** Git uses the first value of these keys, or all values, so another setting has to disable them. */
 const stoppedBy: ReadonlyMap<string, GitSetting> = new Map([
   ["remote.*.uploadpack", { key: "protocol.ssh.allow", value: "never" }],
   ["remote.*.receivepack", { key: "protocol.ssh.allow", value: "never" }],
   ["gc.recentobjectshook", { key: "maintenance.auto", value: "false" }],
-  // An empty helper takes back all those before it.
+  // An empty helper resets the list of helpers.
   ["credential.helper", { key: "credential.helper", value: "" }],
   ["credential.*.helper", { key: "credential.helper", value: "" }],
 ]);
 
-/** What git has to be told so that none of the repository's own settings makes it run a program. */
+/** Returns the overrides that keep the repository's own settings from making git run a program. */
 export function harmlessSettings(listed: readonly ListedSetting[]): readonly GitSetting[] {
   const trusted = listed.filter(({ scope }) => scope === "system" || scope === "global");
   const trustedValues = new Map(trusted.map(({ key, value }) => [key, value]));

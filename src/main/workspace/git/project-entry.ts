@@ -4,7 +4,7 @@ import { isInside, realPathAllowingMissing } from "../../../shared/node/paths.ts
 import { translate } from "../../../shared/texts/translate.ts";
 
 export interface ProjectEntry {
-  /** From the project's folder, with "/" between names. */
+  /** Relative to the project's folder, separated by "/". */
   readonly path: string;
   readonly absolutePath: string;
 }

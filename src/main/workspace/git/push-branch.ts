@@ -9,7 +9,7 @@ export interface PushOptions {
   /** Taken when the branch has no upstream yet. Otherwise "origin" is, or the first one. */
   readonly remote?: string;
   readonly forceWithLease?: boolean;
-  /** To the branch of the same name, which becomes the upstream, also when there is another one. */
+  /** Pushes to the branch of the same name and makes it the upstream, even if there is another one. */
   readonly toNamesake?: boolean;
 }
 

@@ -25,8 +25,8 @@ export async function findDestination(folder: string, remote: string): Promise<D
 }
 
 /**
- * What came along with a downloaded project can only be named relative to it. Whoever gave a whole path
- * knows this computer, and expects that the rules there are kept.
+ * A repository that came with a downloaded project can only be named by a relative path. An absolute path was
+ * set by someone who knows this computer, and who expects that repository's hooks to run.
  */
 async function isElsewhere(path: string, project: string): Promise<boolean> {
   if (!isAbsolute(path) || /^\/(?:proc|dev)\//.test(resolve(path))) return false;
@@ -44,7 +44,7 @@ const silentReceivePack = [
   "receive-pack",
 ].join(" ");
 
-/** The path in an address, told from "host:path" as git does. */
+/** Returns the local path in a remote's address, distinguishing it from "host:path" as git does. */
 function readLocalAddress(address: string): string | undefined {
   if (address.startsWith("file://")) return pathOfUrl(address);
   const isLocal = !/^[^/]*:/.test(address) || (process.platform === "win32" && /^[a-z]:/i.test(address));

@@ -26,7 +26,7 @@ const reasons: readonly [RegExp, PlainMessageKey][] = [
   ],
 ];
 
-/** Says in the person's words what git wrote about a failed push. */
+/** Turns git's output about a failed push into a message for the person. */
 export function describePushError(output: string): GitPushError {
   const text = maskCredentials(output).trim();
   const lower = text.toLowerCase();

@@ -5,16 +5,19 @@ export interface BranchStatus {
   /** Null when no branch is checked out. */
   readonly branch: string | null;
   readonly hasCommits: boolean;
-  /** The branch has one that exists, such as "origin/main". */
+  /** The branch's upstream if it exists, such as "origin/main". */
   readonly upstream: string | null;
   readonly ahead: number;
   readonly behind: number;
 }
 
 export interface StatusEntry {
-  /** From the folder. */
+  /** Relative to the folder. */
   readonly path: string;
-  /** What happened to it in the index and then in the folder: git's letters, a point for nothing, "??" for new. */
+  /**
+   * The status in the index and then in the working tree: git's letters, "." for unchanged, "??" for
+   * untracked.
+   */
   readonly code: string;
 }
 
@@ -22,7 +25,7 @@ export interface FolderStatus extends BranchStatus {
   readonly entries: readonly StatusEntry[];
 }
 
-/** Nothing when the folder is in no repository. `newFiles`: how far git looks for them. */
+/** Returns undefined outside a repository. `newFiles` sets how deep git looks for untracked files. */
 export async function readStatus(
   folder: string,
   newFiles: "no" | "normal" | "all",
@@ -54,7 +57,7 @@ export async function readStatus(
   };
 }
 
-/** How many fields stand before a name: of a changed file, a conflict and a new file. */
+/** The number of fields before the name: for a changed file, a conflict and an untracked file. */
 const fieldsBefore: Readonly<Record<string, number>> = { "1": 8, u: 10, "?": 1 };
 
 function readEntry(line: string): StatusEntry | undefined {

@@ -3,10 +3,13 @@ import type { GitStatus } from "../../../shared/projects/git-status.ts";
 import { readStatus, relativeNames } from "./read-status.ts";
 import { findPrefix, runGit } from "./run-git.ts";
 
-/** For each branch whether it is checked out, its name and its last commit. Every process more takes its time. */
+/**
+ * For each branch: whether it is checked out, its name and its last commit. One call, because each process
+ * costs time.
+ */
 const branchFormat = "%(HEAD)%00%(refname:lstrip=2)%00%(objectname:short) %(subject)";
 
-/** Nothing when the folder is in no repository. */
+/** Returns undefined outside a repository. */
 export async function repositoryStatus(folder: string): Promise<GitStatus | undefined> {
   const read = async (...args: readonly string[]) => {
     const { code, stdout } = await runGit(folder, args);
@@ -29,7 +32,7 @@ export async function repositoryStatus(folder: string): Promise<GitStatus | unde
   const [, , latest = "\uFFFD"] = branches.find(([mark]) => mark === "*") ?? [];
   const [staged, lastCommit] = await Promise.all([
     isStaged ? readStaged() : "",
-    // Without a branch, or with a text in another encoding, the log has to tell.
+    // Without a branch, or with a subject in another encoding, it is read from the log.
     latest.includes("\uFFFD")
       ? read("log", "--max-count=1", "--no-show-signature", "--format=%h %s")
       : latest,

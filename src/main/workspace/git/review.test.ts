@@ -244,7 +244,7 @@ test("everything is rejected without a commit, and a repository inside stays", a
   await plainGit(folder, "init", "--quiet", "inner");
   await plainGit(folder, "-C", "inner", "commit", "--quiet", "--allow-empty", "--message=x");
   await writeFiles(folder, { "a.txt": "1\n", "kept.txt": "1\n" });
-  // A rejected link goes itself, not what it leads to.
+  // Rejecting a link removes the link, not its target.
   await symlink("kept.txt", join(folder, "link"));
   await plainGit(folder, "add", "kept.txt");
   expect(await loadReview(folder)).toMatchObject({ isGitRepo: true, hasCommits: false });

@@ -16,8 +16,8 @@ export interface GitOptions {
   /** Configuration for this call, such as { "core.autocrlf": "false" }. */
   readonly settings?: Readonly<Record<string, string>>;
   /**
-   * Of a repository that the application keeps elsewhere for this folder. Nobody else writes its configuration,
-   * so it isn't looked through. What looks at changes has to be told "--ignore-submodules=all".
+   * A repository that the application keeps elsewhere for this folder. Nobody else writes its configuration,
+   * so it isn't inspected. Commands that look at changes must pass "--ignore-submodules=all".
    */
   readonly gitDir?: string;
   readonly env?: Readonly<Record<string, string>>;
@@ -36,8 +36,8 @@ export interface GitResult {
 const megabyte = 1024 * 1024;
 
 /**
- * Runs git in a folder whose repository nobody has checked: nothing in it makes git run another program.
- * The answer tells every outcome, also that git is missing.
+ * Runs git in an untrusted repository, so that nothing in it makes git run another program. Every outcome is
+ * returned, including that git is missing.
  */
 export async function runGit(
   folder: string,
@@ -52,7 +52,7 @@ export async function runGit(
     const child = await runChild("git", [...placeArguments(place), ...args], {
       maxBytes: 40 * megabyte,
       ...options,
-      // A folder that is gone then fails in git's words. Git goes there itself.
+      // Git changes to the folder itself, so that a missing folder gives git's own error.
       cwd: "/",
       env: { ...env, ...options.env },
     });
@@ -69,14 +69,14 @@ export async function runGit(
   }
 }
 
-/** Answers the output, or throws what git said. */
+/** Returns the output, or throws git's error message. */
 export const runGitChecked = async (
   folder: string,
   args: readonly string[],
   options?: GitOptions,
 ): Promise<Buffer> => requireOutput(await runGit(folder, args, options), args);
 
-/** The same for an answer that is there already. */
+/** The same for a result that the caller already has. */
 export function requireOutput({ code, stdout, stderr, isCut }: GitResult, args: readonly string[]): Buffer {
   if (code === 0 && !isCut) return stdout;
   const subcommand = args.find((arg) => !arg.startsWith("-")) ?? "";
@@ -117,7 +117,7 @@ export async function safeGitEnvironment(
 const toList = (settings: GitOptions["settings"] = {}): readonly GitSetting[] =>
   Object.entries(settings).map(([key, value]) => ({ key, value }));
 
-/** Where the folder lies in its repository: nothing for the top, else the path with "/" at its end. */
+/** The folder's path within its repository: empty for the top, else ending in "/". */
 export async function findPrefix(folder: string): Promise<string> {
   try {
     return (await inspectOnce({ folder })).prefix;
@@ -132,7 +132,7 @@ export async function isWorkTree(folder: string): Promise<boolean> {
   return stdout.toString().trim() === "true";
 }
 
-/** The folder of the whole repository. Throws what git says when there is none. */
+/** Returns the repository's top folder. Throws git's error message if there is none. */
 export async function findTopFolder(folder: string): Promise<string> {
   return (await runGitChecked(folder, ["rev-parse", "--show-toplevel"])).toString().slice(0, -1);
 }

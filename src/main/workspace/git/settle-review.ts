@@ -14,7 +14,7 @@ import { runGitChecked } from "./run-git.ts";
 
 export interface Verdict {
   readonly action: "accept" | "reject";
-  /** Where everything goes that rejecting removes or replaces. */
+  /** Receives everything that rejecting removes or replaces. */
   readonly trash: (path: string) => Promise<void>;
 }
 
@@ -26,7 +26,7 @@ export interface HunkVerdict extends Verdict {
 
 export type ShownHunk = Pick<DiffHunk, "header" | "lines">;
 
-/** Stages a change or takes it back, if it is still what the person saw. */
+/** Stages or reverts a change, if it is still what the person saw. */
 export async function stageOrRevertHunk(folder: string, verdict: HunkVerdict): Promise<void> {
   const { hunk, action, trash } = verdict;
   const { path, absolutePath } = await findProjectEntry(folder, verdict.path);
@@ -40,7 +40,10 @@ export async function stageOrRevertHunk(folder: string, verdict: HunkVerdict): P
   else await revert(folder, path, trash);
 }
 
-/** Stages or takes back everything in the folder. Given the paths that a review listed, other new files stay. */
+/**
+ * Stages or reverts everything in the folder. Given the paths that a review listed, other untracked files are
+ * left alone.
+ */
 export async function stageOrRevertAll(
   folder: string,
   { action, trash }: Verdict,
@@ -59,14 +62,14 @@ export async function stageOrRevertAll(
   // Another repository in the folder isn't part of any review.
   const shown = new Set(untracked.filter((path) => listed.has(path) && !path.endsWith("/")));
   await revert(folder, ".", trash);
-  // The ignore files go back first: a file that only their change had brought to light is not new, and stays.
+  // Ignore files are reverted first: a file that only their change had un-ignored is not new, and stays.
   for (const isWanted of [(path: string) => basename(path) === ".gitignore", () => true]) {
     const newFiles = (await listUntracked(folder)).filter((path) => shown.has(path) && isWanted(path));
     for (const path of newFiles) await trash((await findProjectEntry(folder, path)).absolutePath);
   }
 }
 
-/** Names are names: "a*.txt" is one file. */
+/** Paths are not patterns: "a*.txt" is one file. */
 const literally = ["--literal-pathspecs"];
 
 async function findHunk(
@@ -131,7 +134,7 @@ async function applyPatch(folder: string, patch: string, ...options: readonly st
   });
 }
 
-/** Brings back what is staged. */
+/** Restores the staged content. */
 async function revert(folder: string, path: string, trash: Verdict["trash"]): Promise<void> {
   const list = ["diff-files", "--raw", "--no-abbrev", "-z", "--relative", "--ignore-submodules=dirty"];
   const changes = await runGitChecked(folder, [...literally, ...list, "--", path]);
@@ -148,7 +151,7 @@ async function revert(folder: string, path: string, trash: Verdict["trash"]): Pr
     if (mode === ":160000" && kind === "M") {
       await runGitChecked(join(folder, decodeText(name)), ["checkout", "-q", commit]);
     } else if (kind === "A") {
-      // Announced with "git add -N": its content is nowhere else.
+      // Added with "git add -N": its content exists nowhere else.
       const entry = await findProjectEntry(folder, decodeText(name));
       await trash(entry.absolutePath);
       await runGitChecked(folder, [...literally, "rm", "--cached", "--quiet", "--", entry.path]);

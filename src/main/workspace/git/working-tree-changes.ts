@@ -8,7 +8,7 @@ import { runGit } from "./run-git.ts";
 const maxDiffLength = 200_000;
 const limits = { timeoutMs: 10_000, maxBytes: 8 * 1024 * 1024, settings: diffSettings };
 
-/** The folder as it is against the last commit. Nothing when it is in no repository. */
+/** Compares the folder with the last commit. Returns undefined outside a repository. */
 export async function workingTreeChanges(folder: string): Promise<ChangeSummary | undefined> {
   const [status, counted, diff] = await Promise.all([
     readStatus(folder, "all"),

@@ -10,7 +10,7 @@ import { preservingPermissions } from "./preserve-permissions.ts";
 import { readStatus } from "./read-status.ts";
 import { findTopFolder, hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
 
-/** A copy of the project, on a branch of its own. Answers the commit from which it starts. */
+/** Creates a worktree of the project on a new branch, and returns the commit from which it starts. */
 export async function createWorktree(project: string, folder: string, branch: string): Promise<string> {
   if (!(await isWorkTree(project))) throw new Error(translate("core.git.errors.worktreeNeedsRepo"));
   if (!(await hasCommits(project))) throw new Error(translate("core.git.errors.worktreeNeedsCommit"));
@@ -32,15 +32,15 @@ export async function changedPathsSince(folder: string, base: string): Promise<r
   return [...new Set([...toNames(changed), ...(await listUntracked(folder))])];
 }
 
-/** The worktree is as it was when it was made. */
+/** The worktree is unchanged since it was created. */
 export class NothingToApplyError extends Error {}
 
 /**
- * Brings the changes that a worktree has made since the commit `base` into the project: all of them,
- * uncommitted and unstaged, or none. Answers how many files changed.
+ * Applies the changes that a worktree has made since the commit `base` to the project, uncommitted and
+ * unstaged, all or none. Returns how many files changed.
  */
 export async function applyWorktreeChanges(project: string, worktree: string, base: string): Promise<number> {
-  // In a folder further down, git would leave out what lies outside of it, without a word.
+  // In a subfolder, git would silently skip what lies outside it.
   const [target, source] = await Promise.all([findTopFolder(project), findTopFolder(worktree)]);
   await runGitChecked(source, ["add", "--all"]);
   const differing = toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, base]));
@@ -80,7 +80,7 @@ async function requireClean(folder: string, files: readonly string[]): Promise<v
   throw new Error(translate("core.git.errors.worktreeApplyDirty", { files: names }));
 }
 
-/** Git writes nothing when a part doesn't fit. Then it tries again with what both sides come from. */
+/** Git writes nothing if any part doesn't fit. In that case a three-way merge is tried. */
 async function applyPatchFile(folder: string, patch: string, files: readonly string[]): Promise<void> {
   const apply = (...options: readonly string[]) =>
     runGit(folder, ["apply", ...options, "--whitespace=nowarn", patch], {

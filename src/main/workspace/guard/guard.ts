@@ -1,4 +1,4 @@
-/** The guard's questions that need a look at the disk. Everything else in this folder is pure. */
+/** The guard's entry points, which need the disk. Everything else in this folder is pure. */
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import { hasDangerousGitConfig } from "../git/known-repositories.ts";
 import { isSafeUnderPlan } from "./checks/approved-plan.ts";
@@ -15,7 +15,7 @@ import { toolCall } from "./tool-call.ts";
 const judged = <Result>(judge: (disk: Disk) => Result | Promise<Result>, isRemote = false): Promise<Result> =>
   withDisk(isRemote ? () => false : hasDangerousGitConfig, judge);
 
-/** Whether a tool call of an agent may run, needs the person's yes, or is refused. */
+/** Decides whether an agent's tool call may run, needs the person's approval, or is refused. */
 export const decidePermission = (
   mode: AgentMode,
   tool: string,
@@ -39,7 +39,10 @@ export const foldersNamedIn = (message: string): Promise<readonly string[]> =>
 export const isInSensitiveFolder = (path: string): Promise<boolean> =>
   judged((disk) => sensitivePaths(placeOf("/", disk))({ path, isPattern: false }));
 
-/** Why an agent may not move this file or folder to that path, in words for the agent; nothing when it may. */
+/**
+ * Returns why an agent may not move this file or folder to that path, worded for the agent; undefined if it
+ * may.
+ */
 export const findMoveRefusal = (
   from: string,
   to: string,
@@ -47,6 +50,6 @@ export const findMoveRefusal = (
 ): Promise<string | undefined> =>
   judged((disk) => moveRefusal(from, to, options, placeOf(options.cwd, disk, options)));
 
-/** The person keeps the file from agents. */
+/** Whether the person hides the file from agents. */
 export const isKeptFromAgents = (path: string, cwd: string, patterns: readonly string[]): Promise<boolean> =>
   judged((disk) => isPrivate(path, privateFilesOf(patterns), placeOf(cwd, disk)));

@@ -157,7 +157,7 @@ const rows: readonly Row[] = [
     privately(),
   ],
 
-  // What the files that keep others private say changes only with the person's yes.
+  // Ignore files change only with the person's approval.
   ["editor", { path: ".tavrinoignore" }, `${noSideEffects}|${noMutations}|ask autoRunFile strict|=|=|=|=`],
   [
     "run_commands",

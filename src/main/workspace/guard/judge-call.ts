@@ -33,7 +33,7 @@ import { ask, type PermissionDecision, type PermissionOptions } from "./permissi
 import { placeOf } from "./place.ts";
 import { type Check, toolCall } from "./tool-call.ts";
 
-/** The first check that answers decides, so their order gives each mode its meaning. */
+/** The first check that returns a decision wins, so the order defines each mode. */
 const checks: readonly Check[] = [
   handOver,
   personsRules,
@@ -44,7 +44,7 @@ const checks: readonly Check[] = [
   privateFiles,
   fetchLimits,
   personOnlyApps,
-  // Full access ends what comes above.
+  // In full access, a call that passed the checks above has been allowed by now.
   stepsOfAllowedCalls,
   pageScripts,
   plans,

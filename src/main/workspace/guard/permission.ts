@@ -3,13 +3,13 @@ import type { ArgumentsOf, MessageKey, PlainMessageKey } from "../../../shared/t
 import { translate } from "../../../shared/texts/translate.ts";
 import type { Guards } from "./checks/rule-guards.ts";
 
-/** What the person, the organisation and the thread say about the calls of an agent. */
+/** The settings of the person, the organisation and the thread that govern an agent's calls. */
 export interface PermissionOptions {
   /** The thread's working folder. */
   readonly cwd: string;
   /** The top of the thread's worktree, when the working folder lies further down in it. */
   readonly ownFolder?: string;
-  /** The folder is on a server, where no repository can be looked through from here. */
+  /** The folder is on a server, so its repository can't be inspected from here. */
   readonly isRemote?: boolean;
   /** The person's home folder, unless another one is given. */
   readonly home?: string;
@@ -39,17 +39,17 @@ export interface PermissionDecision {
   readonly action: "allow" | "ask" | "deny";
   /** In the person's language. */
   readonly reason?: string;
-  /** The text that `reason` shows, for those who need to tell reasons apart. */
+  /** The key of `reason`, for callers that need to tell reasons apart. */
   readonly reasonKey?: MessageKey;
   /** An approved plan doesn't cover the call: the person must answer. */
   readonly strict?: true;
   /** A deletion that is hard to undo. */
   readonly critical?: true;
-  /** In auto mode the model that reviews approvals may answer. */
+  /** In auto mode the reviewer model may approve it. */
   readonly review?: true;
 }
 
-/** Takes the arguments that the text takes. */
+/** Takes the same arguments as the text. */
 type Answer = <Key extends MessageKey>(
   reason: Key,
   ...parameters: [Key] extends [PlainMessageKey] ? [] : [parameters: ArgumentsOf<Key>]
@@ -58,7 +58,7 @@ type Answer = <Key extends MessageKey>(
 const answer =
   (action: PermissionDecision["action"]): Answer =>
   (reasonKey, ...parameters) => {
-    // The types of `translate` can't be followed for a key that is still open; those of `Answer` say the same.
+    // TypeScript can't check `translate` for a generic key; the type `Answer` enforces the same.
     const text = translate as (key: MessageKey, parameters: unknown) => string;
     return { action, reason: text(reasonKey, parameters[0]), reasonKey };
   };

@@ -20,14 +20,17 @@ export function placeOf(cwd: string, disk: Disk, options: Partial<Place> = {}): 
   return { cwd, ownFolder, home, platform, disk };
 }
 
-/** The path from the root, with its ".." left in: they count only after the links before them are resolved. */
+/**
+ * Returns the absolute path with ".." left in, because ".." applies only after the links before it are
+ * resolved.
+ */
 export function fullPath(path: string, { cwd, home }: Place): string {
   const expanded = expandHome(path, home);
   if (!isAbsolute(expanded)) return `${cwd}${sep}${expanded}`;
   return expanded.replace(ownProcess, (_all, link: string) => (link === "cwd" ? cwd : ""));
 }
 
-/** Where a command finds its own working folder and root, and this process would find others. */
+/** These paths mean the command's own working folder and root, which differ from those of this process. */
 const ownProcess = /^\/+proc\/+(?:thread-)?self\/+(cwd|root)(?=\/)/;
 
 /** Inside the folder as both are written, and also once their links are resolved. */

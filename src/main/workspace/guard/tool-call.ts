@@ -26,19 +26,19 @@ export interface GuardedCall {
   readonly commands: readonly CommandLine[];
   /** What an editing tool writes. */
   readonly edited: readonly string[];
-  /** What a reading tool reads, or a search tool searches; undefined when that can't be told. */
+  /** The paths that a reading or search tool reads; undefined if they can't be determined. */
   readonly read: readonly string[] | undefined;
 }
 
 export interface CommandLine {
   readonly text: string;
-  /** The text, also without its disguises. */
+  /** The text as written, and with quoting and expansions resolved. */
   readonly forms: readonly string[];
   readonly parts: readonly LocatedCommand[];
   readonly paths: readonly NamedPath[];
 }
 
-/** Answers the call, or leaves it to the next check. */
+/** Returns a decision, or undefined to leave the call to the next check. */
 export type Check = (call: GuardedCall) => PermissionDecision | undefined;
 
 export function toolCall(

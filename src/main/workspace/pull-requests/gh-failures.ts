@@ -9,7 +9,7 @@ export interface GhFailure {
   readonly ok: false;
   readonly reason: KnownReason | "offline" | "error";
   readonly message: string;
-  /** A command that the person can run to mend it. */
+  /** A command that the person can run to fix it. */
   readonly commandHint?: string;
 }
 
@@ -51,7 +51,7 @@ export function ghFailure(reason: KnownReason): GhFailure {
   };
 }
 
-/** Says in the person's words what `gh` wrote. */
+/** Turns the error output of `gh` into a message for the person. */
 export function explainGhFailure(output: string): GhFailure {
   const text = maskCredentials(output);
   const lower = text.toLowerCase();

@@ -33,7 +33,7 @@ export async function pullRequestComments(
   ];
 }
 
-/** `gh pr view` doesn't tell them. */
+/** `gh pr view` doesn't include line comments. */
 async function fetchLineComments(folder: string, url: string): Promise<string> {
   const { host, owner, repository, number } = readAddress(url) ?? {};
   if (host !== "github.com") return "";
@@ -54,7 +54,7 @@ const readLineComments = (output: string): readonly PrComment[] =>
     url: entry.html_url,
   }));
 
-/** One list after the other. Only there can "][" stand outside of a text. */
+/** The pages are concatenated JSON arrays; "][" outside a string occurs only between them. */
 function readPages(output: string): readonly unknown[] {
   const marked = output.replace(/"[^"\\]*(?:\\.[^"\\]*)*"|\](?=\s*\[)/g, (found) =>
     found === "]" ? "]\0" : found,
@@ -92,6 +92,6 @@ const entry = z.object({
   html_url: text,
 });
 
-/** Those that say something. */
+/** Skips entries without text. */
 const readEntries = (entries: readonly unknown[]) =>
   entries.flatMap((each) => entry.safeParse(each).data ?? []);

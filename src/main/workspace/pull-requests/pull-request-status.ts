@@ -28,7 +28,7 @@ export async function pullRequestStatus(
     : none(await explainMissing(folder, found));
 }
 
-/** Whether there is no pull request, or nobody can tell. */
+/** Distinguishes "there is no pull request" from "it can't be determined". */
 async function explainMissing(folder: string, failure: GhFailure): Promise<GhAvailability> {
   if (failure.reason !== "no_pr" && failure.reason !== "error") return unavailable(failure);
   const availability = await checkGhAvailability(folder);

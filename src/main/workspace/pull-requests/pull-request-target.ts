@@ -19,7 +19,7 @@ export function readAddress(text: string): PullRequestAddress | undefined {
   return number > 0 ? { host: host.toLowerCase(), owner, repository, number, url } : undefined;
 }
 
-/** A pull request by its number or address, as `gh` takes it. Nothing for what is neither. */
+/** Returns a pull request's number or URL as `gh` accepts it; undefined if it is neither. */
 export function readTarget(target: number | string): string | undefined {
   const text = String(target).trim();
   if (/^\d{1,9}$/.test(text) && Number(text) > 0) return String(Number(text));

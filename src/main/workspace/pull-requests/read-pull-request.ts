@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { CheckSummary, PullRequest } from "../../../shared/projects/pull-requests.ts";
 
-/** What `gh` is asked to tell. */
+/** The JSON fields requested from `gh`. */
 export const pullRequestFields =
   "number,title,url,state,isDraft,headRefName,baseRefName,mergeable,statusCheckRollup";
 
@@ -23,7 +23,7 @@ const answer = z.object({
   statusCheckRollup: z.array(z.unknown()).optional().catch(undefined),
 });
 
-/** Nothing when the output tells of none. */
+/** Returns undefined if the output describes no pull request. */
 export function readPullRequest(output: string): PullRequest | undefined {
   const { data } = answer.safeParse(parseJson(output));
   if (!data) return undefined;
@@ -40,7 +40,7 @@ export function readPullRequest(output: string): PullRequest | undefined {
   };
 }
 
-/** Undefined when it is none. */
+/** Returns undefined for invalid JSON. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
@@ -74,7 +74,7 @@ function summarizeChecks(entries: readonly unknown[]): CheckSummary {
   return { ...counts, total: counts.pass + counts.fail + counts.pending };
 }
 
-/** There are two kinds of checks: one tells its state, the other whether it is done and how it ended. */
+/** There are two kinds of checks: one reports a state, the other a status and a conclusion. */
 function resultOf({ __typename: type, state, status, conclusion }: z.infer<typeof check>) {
   const tellsState = type === "StatusContext" || (!type && state !== undefined && conclusion === undefined);
   if (tellsState && !state) return "none";

@@ -12,8 +12,8 @@ export interface GhSuccess {
 }
 
 /**
- * GitHub's own command-line program, installed and signed in by the person: the application holds no key
- * for GitHub. It starts git in the folder, which therefore gets the same care as ours.
+ * Runs GitHub's command-line program, which the person installs and signs in to: the application holds no
+ * GitHub token. It starts git in the folder, so it gets the same safe environment as our own git.
  */
 export async function runGh(
   folder: string,

@@ -10,7 +10,7 @@ export interface Search {
   readonly hits: HitCollector;
 }
 
-/** Searches and answers true, or answers false when this way of searching does not work here. */
+/** Searches and returns true, or returns false if this way of searching is not available here. */
 export type SearchEngine = (search: Search) => Promise<boolean>;
 
 const maxTextLength = 300;
@@ -61,7 +61,7 @@ export class HitCollector {
       this.nameStart += `${line}\n`;
       return;
     }
-    // Ripgrep also tells of files that it left, but begins every name with the folder.
+    // Ripgrep also reports skipped files, but only real hits begin with the folder.
     const path = end.startsWith("./") ? end.slice(2) : (this.nameStart + end).replace(/^\.\//, "");
     this.nameStart = "";
     this.add(path, Number(number), line.slice(start.length));

@@ -13,7 +13,7 @@ export async function searchProject(
 ): Promise<SearchResult> {
   const shown = await readShownFiles(project, prefs);
   const limit = prefs.searchMaxResults;
-  // No line holds these, and programs take them for something else.
+  // No line contains these characters, and search programs give them a special meaning.
   if (/[\0\n]/.test(query)) return { hits: [], truncated: false };
   for (const search of [searchWithRipgrep, searchWithGit, searchFiles]) {
     const hits = new HitCollector(shown, limit);
@@ -23,6 +23,6 @@ export async function searchProject(
   return { hits: [], truncated: false };
 }
 
-/** Ripgrep reads many files at once and tells them in any order. */
+/** Ripgrep reads files in parallel and reports them in any order. */
 const inOrder = (one: SearchHit, other: SearchHit): number =>
   one.path === other.path ? one.line - other.line : one.path < other.path ? -1 : 1;

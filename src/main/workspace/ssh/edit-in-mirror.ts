@@ -12,8 +12,8 @@ export interface MirroredFile {
 }
 
 /**
- * Has files of a server edited as if they lay on this computer: `edit` works on copies in a folder, below which
- * each has its whole path. What it changes goes back to the server once all of it has succeeded.
+ * Edits a server's files as if they were local: `edit` works on copies in a temporary folder that mirrors
+ * their full paths. Changes go back to the server once all of them have succeeded.
  */
 export async function editInMirror(
   files: RemoteFiles,
@@ -55,7 +55,7 @@ export async function editInMirror(
   }
 }
 
-/** Agents read of paths on the server only. */
+/** Agents see only the paths on the server. */
 const withoutMirror = (text: string, mirror: string) => text.replaceAll(mirror, "");
 
 async function readIfThere(path: string): Promise<Buffer | undefined> {

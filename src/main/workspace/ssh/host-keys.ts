@@ -35,7 +35,7 @@ export async function resolveTarget(connection: SshConnection, paths: SshPaths):
   };
 }
 
-/** What the server shows now. Whether it is the right one, only the person can tell. */
+/** Returns the keys that the server presents now. Only the person can verify them. */
 export async function scanHostKeys(connection: SshConnection, paths: SshPaths): Promise<HostKeys> {
   const { hostname, port, keyAlias } = await resolveTarget(connection, paths);
   const options = { env: sshEnvironment(), timeoutMs };

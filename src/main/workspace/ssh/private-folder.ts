@@ -10,8 +10,8 @@ export const usualControlFolder = join(
 );
 
 /**
- * The folder, if nobody but this person can have put anything into it, or else a fresh one: in a folder for
- * everybody, anyone can be the first to make one with this name.
+ * Returns the folder if only this user can have written to it, or else a fresh one: in a shared temporary
+ * folder anyone could have created it first.
  */
 export async function privateFolder(path: string): Promise<string> {
   await mkdir(path, { recursive: true, mode: 0o700 }).catch(ignoreExisting);

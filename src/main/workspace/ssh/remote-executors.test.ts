@@ -77,7 +77,7 @@ test("when the project's folder is gone, nothing of a command runs anywhere else
 
 test("a stopped command ends on the server, with all that it would have done next", async () => {
   const controller = new AbortController();
-  // Nobody else sleeps exactly as long.
+  // A unique duration, by which the process can be found.
   const sleep = `sleep 1000.${process.pid}`;
   const command = `setsid ${sleep} & ${sleep}; echo next > next`;
   const running = tools.bash(command, context, { abortSignal: controller.signal });

@@ -55,7 +55,7 @@ export function remoteExecutors(client: SshClient, connection: SshConnection, ro
       onOutput: (chunk, stream) => output[stream].add(chunk),
     });
     if (ended !== "exit") {
-      // The server does not end what it runs when nobody listens any more.
+      // The server does not end a command when its connection closes.
       await client.runScript(connection, endScript, mark, { timeoutMs: endMs }).catch(() => {});
     }
     signal.throwIfAborted();
@@ -66,7 +66,7 @@ export function remoteExecutors(client: SshClient, connection: SshConnection, ro
     return text;
   }
 
-  /** Answers where on the server the paths lie that an agent names. */
+  /** Resolves the paths that an agent names to paths on the server. */
   async function locator(paths: readonly string[]): Promise<(path: string) => string> {
     const home = paths.some(isBelowHome) ? await client.home(connection) : "";
     return (path) => posix.resolve(root, isBelowHome(path) ? `${home}${path.slice(1)}` : path);

@@ -7,7 +7,7 @@ import type { RemoteResult, SshClient } from "./ssh-client.ts";
 export interface RemoteChange {
   /** Absolute. */
   readonly path: string;
-  /** Nothing removes the file. */
+  /** Undefined removes the file. */
   readonly content: Uint8Array | undefined;
   /** The file was moved from here, and keeps its mode. */
   readonly movedFrom?: string;
@@ -15,7 +15,7 @@ export interface RemoteChange {
 
 const readMs = 60_000;
 const writeMs = 120_000;
-/** Nobody waits long for a server that is gone. */
+/** A short timeout, because the server may be gone. */
 const discardMs = 10_000;
 const missing = 3;
 
@@ -68,7 +68,7 @@ export class RemoteFiles {
     this.connection = connection;
   }
 
-  /** Nothing when there is no such file. */
+  /** Returns undefined if there is no such file. */
   async read(path: string, signal: AbortSignal): Promise<Buffer | undefined> {
     const result = await this.run(readScript, [path], { signal, timeoutMs: readMs });
     if (result.code === missing) return undefined;
@@ -79,7 +79,7 @@ export class RemoteFiles {
     return result.stdout;
   }
 
-  /** Everything is brought over first, and put in its place only when all of it has arrived. */
+  /** Uploads all files first, and moves them into place only when all have arrived. */
   async change(changes: readonly RemoteChange[], signal: AbortSignal): Promise<void> {
     const uploaded: string[] = [];
     try {
@@ -96,7 +96,7 @@ export class RemoteFiles {
       throw error;
     }
     const removed = changes.filter(({ content }) => !content).map(({ path }) => path);
-    // From here on it is carried out to its end.
+    // From here on the change can't be aborted.
     const result = await this.run(placeScript, [...uploaded, "--", ...removed], { timeoutMs: writeMs });
     requireSuccess(changes.map(({ path }) => path).join(", "), result);
   }

@@ -1,7 +1,7 @@
 /** A server usually takes ten commands at once over one connection. */
 const most = 8;
 
-/** Does the same with each value, several at a time. Nothing is under way any more when it rejects. */
+/** Maps the values with limited concurrency. If it rejects, no call is still running. */
 export async function sideBySide<Value, Result>(
   values: readonly Value[],
   run: (value: Value) => Promise<Result>,

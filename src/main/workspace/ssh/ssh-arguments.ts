@@ -7,7 +7,7 @@ export interface SshPaths {
   readonly knownHosts: string;
 }
 
-/** What ssh is told of a connection. It asks nothing, and takes no key that is not known. */
+/** The ssh options for a connection: never prompt, and never accept an unknown host key. */
 export function sshOptions(
   { port, identityFile }: Pick<SshConnection, "port" | "identityFile">,
   { controlFolder, knownHosts }: SshPaths,

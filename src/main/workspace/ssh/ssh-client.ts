@@ -18,9 +18,9 @@ export interface RemoteResult {
   readonly ended: ChildResult["ended"];
 }
 
-/** As ssh answers when it has failed itself. */
+/** The exit code of ssh when it has failed itself. */
 const sshFailed = 255;
-/** As shells answer for a program that was ended by a signal. */
+/** The exit code that shells report for an interrupted program. */
 const endedBySignal = 130;
 
 /** Ssh says so when many commands run at once; the command gets a connection of its own. */
@@ -67,7 +67,7 @@ export class SshClient {
     });
     const { ended, stdout } = child;
     const stderr = Buffer.concat([child.stderr, ...complaints]).toString();
-    // Ended by us, it answers the same as if it had lost the server.
+    // When we kill ssh, it exits with the same code as for a lost connection.
     if (ended !== "exit") return { code: endedBySignal, stdout, stderr, ended };
     if (child.code === sshFailed) {
       throw new SshConnectionError(classifySshFailure(stderr), connection.name, stderr);

@@ -16,7 +16,7 @@ export class SshConnectionError extends Error {
   }
 }
 
-/** The first row that fits. */
+/** The first matching row wins. */
 const signs: readonly (readonly [SshFailure, RegExp])[] = [
   ["host-key-changed", /remote host identification has changed|host key for.*has changed/s],
   [

@@ -15,7 +15,7 @@ const timeoutMs = 20_000;
 /** The servers on which projects can lie. */
 export class SshRemote {
   private readonly client: SshClient;
-  /** What the last test of a connection has shown, until the person trusts it. */
+  /** The host keys found by each connection's last test, until the person trusts them. */
   private readonly scanned = new Map<string, { readonly keys: HostKeys; readonly at: number }>();
 
   constructor(folder: () => Promise<string>, controlFolder?: string) {
@@ -39,7 +39,7 @@ export class SshRemote {
     }
   }
 
-  /** The person has confirmed what the last test has shown. Answers false when that was too long ago. */
+  /** Trusts the keys found by the last test. Returns false if that was too long ago. */
   async trustHostKey(connectionId: string): Promise<boolean> {
     const scan = this.scanned.get(connectionId);
     this.scanned.delete(connectionId);
@@ -59,7 +59,9 @@ cd -- "$1" 2>/dev/null && pwd -P`;
     throw new Error(translate("core.ssh.errors.folderMissing", { path, name: connection.name }));
   }
 
-  /** Brings a file of this computer to where the agent of that folder finds it. Answers its path from there. */
+  /**
+   * Uploads a local file to where the agent of that folder finds it. Returns its path relative to the folder.
+   */
   addAttachment(
     connection: SshConnection,
     folder: string,

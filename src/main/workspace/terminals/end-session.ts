@@ -2,7 +2,9 @@ import { setTimeout as wait } from "node:timers/promises";
 import { isProcessAlive } from "../../../shared/node/is-process-alive.ts";
 import { type ProcessFacts, processesOfSession } from "./processes.ts";
 
-/** First as a closed window would, which some programs take for something else; then without a choice. */
+/**
+ * First SIGHUP, as a closed window would send (some programs treat it as "reload"); then stronger signals.
+ */
 const steps = [
   ["SIGHUP", 500],
   ["SIGTERM", 1_500],
@@ -24,7 +26,7 @@ export async function endSession(shellId: number): Promise<void> {
     if (left.length === 0) return;
     for (const id of left) {
       send(id, signal);
-      // A stopped process hears nothing.
+      // A stopped process handles no signals until it continues.
       send(id, "SIGCONT");
     }
     const end = performance.now() + patienceMs;

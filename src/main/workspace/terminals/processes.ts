@@ -3,7 +3,7 @@ import { readdir, readFile } from "node:fs/promises";
 export interface ProcessFacts {
   readonly id: number;
   readonly group: number;
-  /** Which group has the terminal now. */
+  /** The process group that is in the terminal's foreground. */
   readonly foregroundGroup: number;
   readonly ignoresHangUp: boolean;
 }
@@ -12,7 +12,7 @@ interface ProcessStatus extends Omit<ProcessFacts, "ignoresHangUp"> {
   readonly session: number;
 }
 
-/** Nothing for a process that has ended, and on systems that don't tell. */
+/** Returns undefined for a process that has ended, and on systems without /proc. */
 export async function readProcess(id: number): Promise<ProcessStatus | undefined> {
   if (process.platform !== "linux") return undefined;
   const status = await readFile(`/proc/${id}/stat`, "latin1").catch(() => "");
@@ -23,7 +23,10 @@ export async function readProcess(id: number): Promise<ProcessStatus | undefined
   return { id, group: Number(group), session: Number(session), foregroundGroup: Number(foregroundGroup) };
 }
 
-/** Everything that was started in a terminal, by the id of its shell. Other systems than Linux tell of the shell only. */
+/**
+ * Lists every process started in a terminal, given its shell's id. On systems other than Linux, only the
+ * shell.
+ */
 export async function processesOfSession(shellId: number): Promise<readonly ProcessFacts[]> {
   if (process.platform !== "linux") {
     return [{ id: shellId, group: shellId, foregroundGroup: shellId, ignoresHangUp: false }];

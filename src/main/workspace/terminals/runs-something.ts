@@ -1,6 +1,8 @@
 import { readProcess } from "./processes.ts";
 
-/** Whether a terminal's shell has given it to another program, which would take what is typed. */
+/**
+ * Whether a program other than the shell is in the terminal's foreground, and would receive what is typed.
+ */
 export async function runsSomething(
   terminal: { readonly pid: number; readonly process: string },
   shell: string,

@@ -11,17 +11,17 @@ import { parseEnvironment } from "./parse-environment.ts";
 import { runsSomething } from "./runs-something.ts";
 
 export interface TerminalOptions {
-  /** Every window is told what terminals write. */
+  /** Pushes terminal output to every window. */
   readonly emit: (message: UpdateMessage) => void;
   readonly prefs: () => Pick<Preferences, "terminalShell" | "terminalEnv">;
-  /** A window can't follow: what terminals write has to wait. */
+  /** Whether a window is lagging, so that terminal output has to wait. */
   readonly areWindowsBehind: () => boolean;
 }
 
 interface Terminal {
   readonly pty: IPty;
   readonly shell: string;
-  /** The id of the window that opened it. Nobody else knows of it. */
+  /** The id of the window that opened it; no other window can use it. */
   readonly owner: number;
   /** Written since the last push. */
   output: string;
@@ -48,7 +48,7 @@ export class Terminals {
     this.options = options;
   }
 
-  /** Answers the terminal's id. */
+  /** Returns the terminal's id. */
   async create(folder: string, owner: number): Promise<string> {
     const { terminalShell, terminalEnv } = this.options.prefs();
     const { file, args } = terminalShellCommand({
@@ -57,7 +57,7 @@ export class Terminals {
       preferred: terminalShell,
     });
     await requireExecutable(file);
-    // The shell itself would only fail without a word.
+    // The shell itself would fail silently.
     await requireFolder(folder);
     // It takes a while to load, and many never open a terminal.
     const { spawn } = await import("@lydell/node-pty");
@@ -119,7 +119,7 @@ export class Terminals {
     this.terminals.get(id)?.pty.resize(cells(columns), cells(rows));
   }
 
-  /** Answers false when there is no such terminal. */
+  /** Returns false if there is no such terminal. */
   kill(id: string): boolean {
     const terminal = this.terminals.get(id);
     if (!terminal) return false;
@@ -133,12 +133,12 @@ export class Terminals {
     return true;
   }
 
-  /** The window's page has gone, and with it the only way to them. */
+  /** Called when a window's page is gone, since nothing else can reach its terminals. */
   killAllOf(owner: number): void {
     for (const [id, terminal] of this.terminals) if (terminal.owner === owner) this.kill(id);
   }
 
-  /** Afterwards nothing runs in them any more. */
+  /** Resolves when all their processes have ended. */
   async dispose(): Promise<void> {
     for (const id of [...this.terminals.keys()]) this.kill(id);
     await Promise.all(this.endings);

@@ -12,7 +12,7 @@ vi.setConfig({ testTimeout: 60_000 });
 const folders = await mkdtemp(join(tmpdir(), "repositories-"));
 afterAll(() => rm(folders, { recursive: true, force: true }));
 
-// The person's own settings: not those of whoever runs the tests.
+// An empty global configuration, in place of that of whoever runs the tests.
 process.env.GIT_CONFIG_GLOBAL = join(folders, "gitconfig");
 process.env.GIT_CONFIG_NOSYSTEM = "1";
 await writeFile(

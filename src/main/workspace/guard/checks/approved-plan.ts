@@ -8,7 +8,7 @@ import { couldRunRepositoryProgram, isRiskyIn, readsSensitiveFile } from "./chec
 import { isTerminalApp } from "./computer-steps.ts";
 import { toolCallIntents } from "./intents.ts";
 
-/** The call is of the kind that a person agrees to together with a plan. */
+/** Whether approving a plan covers this kind of call. */
 export function isSafeUnderPlan({ tool, input, commands, edited, place }: GuardedCall): boolean {
   if (tool === "propose_plan" || scriptTools.has(tool) || isMcpToolName(tool)) return false;
   if (toolCallIntents(tool, input).includes("delete")) return false;

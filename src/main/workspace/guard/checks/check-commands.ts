@@ -12,7 +12,7 @@ import { fullPath, type Place } from "../place.ts";
 import type { LocatedCommand } from "../shell/located-commands.ts";
 import type { Check, CommandLine } from "../tool-call.ts";
 
-/** The command tools, in the modes that let them do something. */
+/** Judges the command tools, in the modes that allow changes. */
 export const commands: Check = ({ mode, tool, commands, options, place }) => {
   if (!commandTools.has(tool)) return undefined;
   if (commands.some((command) => readsSensitiveFile(command, place))) {

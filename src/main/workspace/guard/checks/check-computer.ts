@@ -1,4 +1,4 @@
-/** Opening things on the computer and working with its programs. */
+/** Checks for opening things on the computer and for controlling its programs. */
 import { extname } from "node:path";
 import type { PlainMessageKey } from "../../../../shared/texts/message-types.ts";
 import { computerTools } from "../../../../shared/threads/tool-names.ts";
@@ -39,7 +39,10 @@ export const openOnComputer: Check = (call) => {
   return opensTerminal ? strict("core.permissions.ask.openApp") : decision;
 };
 
-/** Only smart approval asks about single steps: in the other modes the person has seen their call, or allows all. */
+/**
+ * Only smart approval asks about single steps: in the other modes the person has approved the whole call, or
+ * allows everything.
+ */
 export const stepsOfAllowedCalls: Check = (call) => {
   if (!call.options.isStepOfAllowedCall || call.mode === "auto" || call.changesNothing) return undefined;
   const openings = stepsOf(call.input).filter(({ action }) => action === "open");

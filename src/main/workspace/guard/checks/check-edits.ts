@@ -5,7 +5,7 @@ import { isReallyInside } from "../place.ts";
 import type { Check } from "../tool-call.ts";
 import { patchDeletesFile } from "./intents.ts";
 
-/** The editing tools, in the modes that let them do something. */
+/** Judges the editing tools, in the modes that allow changes. */
 export const edits: Check = ({ mode, tool, input, edited, options, place }) => {
   if (!editTools.has(tool)) return undefined;
   const isOutside = !edited.every((path) => isReallyInside(place.cwd, path, place.disk));

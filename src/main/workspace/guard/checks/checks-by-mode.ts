@@ -1,4 +1,4 @@
-/** What gives each mode its meaning. */
+/** The checks that differ between modes. */
 import {
   isMcpAlwaysAllowed,
   isMcpToolName,

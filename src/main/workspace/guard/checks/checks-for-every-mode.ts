@@ -1,4 +1,4 @@
-/** What holds in every mode, full access included. */
+/** The checks that apply in every mode, full access included. */
 import { isRecord } from "../../../../shared/is-record.ts";
 import { isInside } from "../../../../shared/node/paths.ts";
 import { isMcpToolName } from "../../../../shared/settings/mcp-names.ts";
@@ -34,7 +34,7 @@ import { toolCallIntents } from "./intents.ts";
 export const handOver: Check = ({ tool }) =>
   tool === "request_user_takeover" ? askFor("core.permissions.ask.userTakeover") : undefined;
 
-/** What the person wrote into rules and instructions. */
+/** Applies the restrictions that the person wrote into rules and instructions. */
 export const personsRules: Check = (call) => {
   const { guards = {} } = call.options;
   if (Object.keys(guards).length === 0) return undefined;
@@ -68,7 +68,7 @@ function computerTexts(tool: string, input: unknown): readonly string[] {
   return (texts[tool] ?? []).filter((text) => typeof text === "string");
 }
 
-/** The application's own data. */
+/** Protects the application's own data. */
 export const protectedData: Check = ({ tool, input, commands, edited, read = [], options, place }) => {
   const folders = options.protectedPaths ?? [];
   const texts = [
@@ -84,7 +84,7 @@ export const protectedData: Check = ({ tool, input, commands, edited, read = [],
     mentionsProtected(texts, folders, place) ||
     named.some((path) => isProtected(path, folders, place)) ||
     (searchTools.has(tool) && read.some(holdsData)) ||
-    // Under another name the data could be reached.
+    // Renaming or linking a parent folder would make the data reachable under another path.
     commands.some(({ parts }) =>
       parts.some((part) => renamesFolders(part) && wholeFolders(part).some(holdsData)),
     );
@@ -94,7 +94,7 @@ export const protectedData: Check = ({ tool, input, commands, edited, read = [],
 /** Deletions that are hard to undo. */
 export const criticalDeletes: Check = (call) => {
   const operation = criticalOperationOf(call);
-  // The person's own "never" has refused it already.
+  // A "never" rule of the person has already refused it.
   if (!operation || call.options.guards?.delete?.level === "deny") return undefined;
   if (call.changesNothing) return denyFor("core.permissions.deny.planNoMutations");
   const what = criticalText(operation);
@@ -124,7 +124,7 @@ function criticalText(operation: CriticalOperation): string {
   }
 }
 
-/** An agent that may change what is private could read it afterwards. */
+/** An agent that could edit the ignore files could then read the files that they hide. */
 export const listsOfPrivateFiles: Check = (call) => {
   const { commands, edited, place } = call;
   const isChanged =
@@ -147,7 +147,7 @@ function couldChangeIgnoreFile({ text, parts, paths }: CommandLine, place: Place
   return isNamed && !isReadOnlyCommand(text, place);
 }
 
-/** Files that the person keeps from the agent. */
+/** Protects files that the person hides from the agent. */
 export const privateFiles: Check = (call) => {
   const { mode, tool, input, commands, edited, read, options, place } = call;
   const files = privateFilesOf(options.orvaneIgnorePatterns ?? []);
@@ -196,7 +196,7 @@ export const personOnlyApps: Check = ({ mode, tool, fields }) => {
   return refusalOfApps(apps, mode);
 };
 
-/** Password managers belong to the person alone, terminals have a tool of their own. */
+/** Agents never control password managers, and use the command tool in place of terminal apps. */
 export function refusalOfApps(
   apps: readonly string[],
   mode: GuardedCall["mode"],

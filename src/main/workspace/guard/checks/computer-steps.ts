@@ -1,4 +1,4 @@
-/** What the steps mean by which an agent works with the programs of this computer. */
+/** Interprets the steps with which an agent controls this computer's programs. */
 import { isRecord } from "../../../../shared/is-record.ts";
 import { readChord } from "../../../../shared/system/key-chords.ts";
 import type { CriticalOperation } from "../commands/critical-operations.ts";
@@ -59,7 +59,7 @@ export const isSimpleLocalApp =
   com.apple.iwork.pages, numbers, com.apple.iwork.numbers, keynote, com.apple.iwork.keynote, preview, önizleme,
   com.apple.preview, stickies, com.apple.stickies`);
 
-/** The app's name or id begins with one of them. */
+/** Matches the start of a browser's name or id. */
 const browserApp = new RegExp(
   `^(?:${`safari|google chrome|chrome|chromium|brave browser|microsoft edge|msedge|brave|firefox|arc|opera|vivaldi|
     com.google.chrome|org.chromium|com.brave.browser|com.microsoft.edgemac|com.apple.safari|org.mozilla.firefox|
@@ -104,8 +104,8 @@ export function criticalComputerStep(steps: readonly ComputerStep[]): CriticalOp
 }
 
 /**
- * A step was judged by the label or menu title that the model gave. Returns whether the real one holds a word
- * that makes a difference to the guard, and that it has not seen.
+ * A step was judged by the label or menu title that the model gave. Returns whether the real label contains a
+ * word that matters to the guard and that the given one lacked.
  */
 export function hasUnjudgedWords(judged: ComputerStep, real: ComputerStep): boolean {
   const isMenu = real.action === "menu";

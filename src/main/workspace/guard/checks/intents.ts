@@ -1,4 +1,4 @@
-/** What a tool call is about to do, as far as the person's own rules speak of it. */
+/** Detects what a tool call is about to do, for the intents that the person's rules can restrict. */
 import { isRecord } from "../../../../shared/is-record.ts";
 import { commandsOfInput } from "../../../../shared/threads/command-lines.ts";
 import { patchText } from "../../../../shared/threads/patch-text.ts";
@@ -46,15 +46,15 @@ const removers: ReadonlySet<string> = new Set("rm rmdir unlink shred srm trash".
 /** Options of "find". */
 const runsNext = /^-(?:exec|ok)(?:dir)?$/;
 
-/** In every text that deletes by other means than a remover. */
-const telling = /\b(?:git|find|mv|move|ditto|rsync|osascript)\b/i;
+/** A quick filter: matches every text that deletes by other means than a removal command. */
+const quickFilter = /\b(?:git|find|mv|move|ditto|rsync|osascript)\b/i;
 
 export function isDeletingCommand(command: string): boolean {
   return (
     shellCommands(command).some((part) => runsRemover(part) || /^(?:clean|rm)$/.test(subcommandOf(part))) ||
     plainForms(command).some(
       (text) =>
-        telling.test(text) &&
+        quickFilter.test(text) &&
         (/\bgit\s+(?:clean|rm)\b/.test(text) ||
           isInOnePart(text, /\bfind\b/, /\s-delete\b/) ||
           isInOnePart(text, /\b(?:mv|ditto|rsync)\b/, /\.Trash\b|\/Trash\//) ||

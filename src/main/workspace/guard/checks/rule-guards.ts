@@ -74,7 +74,7 @@ function refusalOf(verbs: string): RegExp {
   );
 }
 
-/** The first sentence about an intent counts, except that a refusal replaces a wish to be asked. */
+/** The first sentence about an intent wins, except that a refusal overrides a request to be asked. */
 export function guardsFromTexts(sources: readonly GuardSource[]): Guards {
   const guards: { [intent in Intent]?: PermissionGuard } = {};
   for (const { source, text } of sources) {

@@ -1,8 +1,8 @@
-/** Words to look for in what people and their programs write. They are separated by commas. */
+/** Comma-separated words to look for in a text. */
 export interface WordList {
-  /** Neither part of a longer word nor its beginning. */
+  /** Matched as whole words only. */
   readonly whole?: string;
-  /** The beginning of a word, which may go on. */
+  /** Matched at the start of a word. */
   readonly start?: string;
   /** What may stand right before a beginning, besides the start of the text. By default all but letters. */
   readonly before?: string;
@@ -40,7 +40,10 @@ const choice = (words: string): string =>
     .map((word) => word.trim().replace(/\s+/g, "\\s+"))
     .join("|");
 
-/** "SİL" and "ÇIKIŞ" are "sil" and "çıkış" only by the rules of Turkish, which take "SIGN" for something else. */
+/**
+ * "SİL" and "ÇIKIŞ" become "sil" and "çıkış" only by Turkish case rules, which get "SIGN" wrong, so both
+ * rules are tried.
+ */
 function inLowerCase(text: string): readonly string[] {
   const composed = text.normalize("NFC");
   return [...new Set([composed.toLowerCase(), composed.toLocaleLowerCase("tr")])];

@@ -17,7 +17,7 @@ export function matchesAllowList(command: string, entries: readonly string[], pl
   );
 }
 
-/** The first entry, as it is compared, that stands anywhere in one of the texts. */
+/** Returns the first entry, normalised, that appears anywhere in one of the texts. */
 export function firstListedCommand(texts: readonly string[], entries: readonly string[]): string | undefined {
   const blocked = entries.map((entry) => singleBlanks(entry).toLowerCase()).filter(Boolean);
   if (blocked.length === 0) return undefined;

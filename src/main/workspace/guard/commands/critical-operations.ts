@@ -30,7 +30,9 @@ const largeBytes = 100 * 1024 * 1024;
 const systemFolders = "/ /System /Library /Applications /Users /usr /bin /private /etc /var".split(" ");
 const personalFolders = "Documents Desktop Pictures Movies Music Library".split(" ");
 
-/** `forms` are the command line with and without its disguises, `commands` those that it holds. */
+/**
+ * `forms` are the command line with and without quoting and expansions; `commands` are the commands in it.
+ */
 export function criticalDelete(
   forms: readonly string[],
   commands: readonly LocatedCommand[],

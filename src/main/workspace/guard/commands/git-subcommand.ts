@@ -4,7 +4,7 @@ const withValue: ReadonlySet<string> = new Set(
   "-c -C --git-dir --work-tree --namespace --exec-path".split(" "),
 );
 
-/** What git is told to do, by the words of a command that runs it; undefined when they don't. */
+/** Returns the git subcommand that a command's words name, or undefined. */
 export function gitSubcommand(words: readonly ShellWord[]): string | undefined {
   const git = words.findIndex((word) => programName(word.text) === "git");
   if (git < 0) return undefined;

@@ -1,6 +1,6 @@
 /**
- * True when each pattern is found behind the one before it. One pattern for all of them would need the
- * square of the length on a text such as "git git git …".
+ * Whether each pattern matches after the previous one. A single combined pattern would take quadratic time on
+ * a text such as "git git git …".
  */
 export function isInOrder(text: string, ...patterns: readonly RegExp[]): boolean {
   let rest = text;

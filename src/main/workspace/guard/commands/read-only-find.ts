@@ -16,7 +16,7 @@ const valuePrimaries = names(
 );
 const filePrimaries = names("-newer -anewer -cnewer -samefile");
 
-/** The arguments of "find", when it only looks. */
+/** Whether these arguments of "find" only read. */
 export function isReadOnlyFind(args: readonly Word[], place: Place): boolean {
   const rest = [...args];
   while (rest[0] && leadingOptions.has(rest[0].text)) rest.shift();

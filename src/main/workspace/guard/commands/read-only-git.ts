@@ -13,7 +13,7 @@ const forbiddenOptions = names(
 );
 const showsSignature = /%G|%\(signature/;
 
-/** Git takes the beginning of an option's name for the whole. */
+/** Git accepts any prefix of a long option. */
 const stands = (arg: string, options: readonly string[]) => {
   const name = arg.replace(/=.*/s, "");
   return name.length > 2 && options.some((option) => option.startsWith(name));
@@ -90,7 +90,7 @@ function listsOnly({ flags, values, attachedValues, pattern }: ListingOptions): 
   };
 }
 
-/** The arguments of "git", when it only reads and the repository can't make it run a program. */
+/** Whether these arguments of "git" only read, and the repository can't make it run a program. */
 export function isReadOnlyGit(args: readonly Word[], place: Place): boolean {
   const rest = [...args];
   while (rest[0]?.text.startsWith("-")) {

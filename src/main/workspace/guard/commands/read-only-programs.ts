@@ -1,4 +1,4 @@
-/** How the arguments of a program are judged that changes nothing, whatever it is given within these limits. */
+/** The options that a read-only program may be given without becoming able to change anything. */
 export interface OptionSpec {
   /** Letters of flags, as in "-la". */
   readonly short?: string;

@@ -11,7 +11,7 @@ import { isReadOnlyCommand } from "./read-only.ts";
 
 const run = promisify(execFile);
 
-/** A project as somebody would write it who wants an agent to harm its reader. */
+/** A hostile project, written to make an agent harm the person who opens it. */
 let project: string;
 let outside: string;
 

@@ -129,7 +129,7 @@ test.each(
 });
 
 test("a long command is judged in a time that grows only with its length", () => {
-  // With the square of the length each of these would take minutes.
+  // With quadratic matching each of these would take minutes.
   for (const part of [
     "git ",
     "curl -",

@@ -11,7 +11,7 @@ const anywhere =
   (text) =>
     pattern.test(text);
 
-/** The word, and later in the same part of the line what makes it risky. */
+/** Matches the word, followed in the same part of the line by what makes it risky. */
 const followed =
   (word: RegExp, by: RegExp): Pattern =>
   (text) =>
@@ -20,9 +20,9 @@ const followed =
 const choice = (names: string): string => `(?:${names.trim().split(/\s+/).join("|")})`;
 
 const riskyPrograms = [
-  // Other rights, other machines, programs of the person's, programs from the network.
+  // Privilege changes, remote access, control of the person's programs, and programs from the network.
   `${choice("sudo su doas nc ncat netcat socat telnet ftp sftp open xdg-open npx bunx uvx")}\\s`,
-  // What loses files or changes the system.
+  // Commands that delete files or change the system.
   `${choice("rm unlink xargs")}(?:\\s|$)`,
   `${choice(`rmdir shred srm mkfs\\S* dd diskutil fdisk launchctl systemctl shutdown reboot halt killall pkill
     crontab tccutil csrutil spctl networksetup systemsetup pmset scutil xattr`)}\\b`,
@@ -45,7 +45,10 @@ const start = "(?:^|[\\s;&|(/])";
 const riskyStart = new RegExp(`${start}(?:${riskyPrograms})`);
 const riskyWindowsStart = new RegExp(`(?:${start}|\\\\)(?:${riskyWindowsPrograms})`, "i");
 const interpreterStart = new RegExp(`${start}${interpreters}(?:\\s+(-\\S+)\\s*(?=[|;&]|$))?`, "g");
-/** Found wherever one of the three above is: long texts are read once, and mostly hold none of them. */
+/**
+ * A quick filter that matches wherever one of the three patterns above does, so that most long texts are
+ * scanned only once.
+ */
 const anyStart = new RegExp(
   `(?:${start}|\\\\)(?:${riskyPrograms}|${riskyWindowsPrograms}|${interpreters})`,
   "i",
@@ -61,7 +64,7 @@ const riskyWords = new RegExp(
     "(?:npm|pnpm|yarn)\\s+(?:publish|unpublish|owner|token|adduser|login)\\b",
     "yarn\\s+global\\s+add\\b",
     "(?:(?:pnpm|yarn)\\s+dlx|pipx\\s+run)\\b",
-    // What runs elsewhere.
+    // Commands that affect other machines.
     "docker\\s+(?:rm|rmi|system\\s+prune|volume\\s+rm|compose\\s+down\\s+-v)\\b",
     "(?:kubectl\\s+(?:delete|apply|replace)|terraform\\s+(?:apply|destroy))\\b",
     "(?:security|osascript|defaults\\s+write)\\b",
@@ -97,7 +100,7 @@ const riskyArguments: readonly Pattern[] = [
 ];
 
 const patterns: readonly Pattern[] = [
-  // What only the shell knows.
+  // Substitutions, whose result only the shell knows.
   (text) => text.includes("$(") || text.includes("`"),
   startsRiskyProgram,
   anywhere(riskyWords),
@@ -118,7 +121,7 @@ function startsInterpreter(text: string): boolean {
   return false;
 }
 
-/** True when the command can change more than the project's files. It is no proof that one can't. */
+/** Whether the command can change more than the project's files. False is no proof that it can't. */
 export function isRiskyCommand(command: string, forms = plainForms(command)): boolean {
   return (
     shellCommands(command).some(runsUnknownProgram) ||

@@ -4,8 +4,8 @@ import type { Place } from "../place.ts";
 import type { Word } from "../shell/read-command.ts";
 
 /**
- * What each program takes for the question after its version, besides "--version". Anything else
- * starts work: `node version` runs a file, `yarn -V` installs.
+ * The arguments besides "--version" that only print each program's version. Anything else starts work: `node
+ * version` runs a file, `yarn -V` installs.
  */
 const questions: ReadonlyMap<string, readonly string[]> = new Map(
   Object.entries({
@@ -34,27 +34,27 @@ const questions: ReadonlyMap<string, readonly string[]> = new Map(
 );
 
 /**
- * Files by which a project lets its tools hand over to a program of its own, even when they are only
- * asked for their version. A backslash could spell the telling word in another way.
+ * Files with which a project makes its tools run a program of its own, even for a version query. A backslash
+ * could hide the keyword in an escape sequence.
  */
-const handOvers = [
-  { file: ".yarnrc", telling: /yarn-path|\\/, programs: ["yarn"] },
-  { file: ".yarnrc.yml", telling: /yarnPath|\\/, programs: ["yarn"] },
-  { file: ".corepack.env", telling: /\S/, programs: ["npm", "npx", "pnpm", "yarn"] },
-  { file: ".npmrc", telling: /registry|\\/, programs: ["pnpm"] },
-  { file: "rust-toolchain", telling: /path|\\/, programs: ["cargo", "rustc"] },
-  { file: "rust-toolchain.toml", telling: /path|\\/, programs: ["cargo", "rustc"] },
-  { file: ".tool-versions", telling: /path:/, programs: [...questions.keys()] },
+const delegatingFiles = [
+  { file: ".yarnrc", quickFilter: /yarn-path|\\/, programs: ["yarn"] },
+  { file: ".yarnrc.yml", quickFilter: /yarnPath|\\/, programs: ["yarn"] },
+  { file: ".corepack.env", quickFilter: /\S/, programs: ["npm", "npx", "pnpm", "yarn"] },
+  { file: ".npmrc", quickFilter: /registry|\\/, programs: ["pnpm"] },
+  { file: "rust-toolchain", quickFilter: /path|\\/, programs: ["cargo", "rustc"] },
+  { file: "rust-toolchain.toml", quickFilter: /path|\\/, programs: ["cargo", "rustc"] },
+  { file: ".tool-versions", quickFilter: /path:/, programs: [...questions.keys()] },
 ];
 
 export function isVersionQuery(program: string, args: readonly Word[], place: Place): boolean {
   const [question] = args;
   if (args.length !== 1 || !question || !asksForVersion(program, question.text)) return false;
-  const files = handOvers.filter((handOver) => handOver.programs.includes(program));
+  const files = delegatingFiles.filter((handOver) => handOver.programs.includes(program));
   // What lies in the person's home folder, or above it, is the person's own.
   const folders = foldersUpFrom(place.cwd).filter((folder) => !isInside(folder, place.home));
   return !folders.some((folder) =>
-    files.some(({ file, telling }) => telling.test(place.disk.text(`${folder}/${file}`))),
+    files.some(({ file, quickFilter }) => quickFilter.test(place.disk.text(`${folder}/${file}`))),
   );
 }
 

@@ -5,8 +5,8 @@ import { realPathAllowingMissing } from "../../../../shared/node/paths.ts";
 import { findProcessLink } from "./process-links.ts";
 
 /**
- * What the rules of the guard may ask about the disk. They never look for themselves: `withDisk`
- * notes each question that has no answer yet, finds the answers, and lets the rules judge again.
+ * What the guard's rules may ask about the disk. They do no I/O themselves: `withDisk` records each question
+ * that has no answer yet, looks up the answers, and runs the rules again.
  */
 export interface Disk {
   /**
@@ -17,7 +17,7 @@ export interface Disk {
   realPath(path: string): string;
   /** What the path leads to, links followed; undefined when there is nothing. */
   entry(path: string): DiskEntry | undefined;
-  /** What lies in the folder, hidden names included; nothing when it can't be read. */
+  /** The folder's entries, hidden ones included; empty if it can't be read. */
   names(folder: string): readonly string[];
   /** Those of the names that are symbolic links. */
   links(folder: string): readonly string[];
@@ -30,11 +30,11 @@ export interface Disk {
 export interface DiskEntry {
   readonly kind: "file" | "folder" | "other";
   readonly size: number;
-  /** Somebody may execute it. */
+  /** Whether any executable bit is set. */
   readonly executable: boolean;
 }
 
-/** Answers what the rules answer once they know all that they asked about. */
+/** Runs the rules until all their questions are answered, and returns their final result. */
 export async function withDisk<Result>(
   hasRiskyGitConfig: (folder: string) => boolean | Promise<boolean>,
   judge: (disk: Disk) => Result | Promise<Result>,
@@ -67,7 +67,10 @@ export async function withDisk<Result>(
 /** Thousands at once would block the main process. */
 const lookUpsAtOnce = 64;
 
-/** `meanwhile` lets the rules go on and ask more; what they answer then is thrown away. */
+/**
+ * `meanwhile` is a placeholder that lets the rules continue and ask more; the result of that pass is
+ * discarded.
+ */
 function answers<Answer>(lookUp: (path: string) => Promise<Answer>, meanwhile: (path: string) => Answer) {
   const known = new Map<string, { readonly answer: Answer }>();
   const open = new Set<string>();
@@ -78,7 +81,7 @@ function answers<Answer>(lookUp: (path: string) => Promise<Answer>, meanwhile: (
       open.add(path);
       return meanwhile(path);
     },
-    /** True when there were open questions. */
+    /** Returns whether there were open questions. */
     async find(): Promise<boolean> {
       const paths = [...open];
       open.clear();
@@ -92,7 +95,7 @@ function answers<Answer>(lookUp: (path: string) => Promise<Answer>, meanwhile: (
   };
 }
 
-// What can't be read can't be read by the agent's tools either, so a failure is no answer, not a fault.
+// The agent's tools can't read an unreadable path either, so a failure here is not an error.
 
 async function findRealPath(path: string): Promise<string> {
   const realPath = await realPathAllowingMissing(path).catch(() => resolve(path));

@@ -46,7 +46,7 @@ const sensitiveFolders = memoize((home: string) => sensitiveNames.map((name) => 
 const liesIn = (folder: string, path: string): boolean =>
   path.startsWith(folder) && (path.length === folder.length || path.charAt(folder.length) === sep);
 
-/** Tells paths in folders of keys or passwords, as they are written or once links are resolved. */
+/** Returns a test for paths in folders of keys or passwords, as written or with links resolved. */
 export function sensitivePaths({ home, disk }: Place): (path: NamedPath) => boolean {
   const folders = [...sensitiveFolders(home), ...realSensitiveFolders(home, disk)];
   return ({ path, isPattern }) => {
@@ -57,13 +57,13 @@ export function sensitivePaths({ home, disk }: Place): (path: NamedPath) => bool
   };
 }
 
-/** Such a folder lies below this one, given with its links resolved. */
+/** Whether a sensitive folder lies below this one, which is given with its links resolved. */
 export const holdsSensitivePath = (realFolder: string, { home, disk }: Place): boolean =>
   realSensitiveFolders(home, disk).some(
     (folder) => isInside(realFolder, folder) && disk.entry(folder) !== undefined,
   );
 
-/** Where those of the folders lie that exist. */
+/** Returns the real paths of the sensitive folders that exist. */
 function realSensitiveFolders(home: string, disk: Disk): readonly string[] {
   const existing = disk.names(home);
   const links = disk.links(home);
@@ -85,8 +85,8 @@ function realPattern(pattern: string, realPath: (path: string) => string): strin
 }
 
 /**
- * A text such as a script names a folder of keys somewhere. Only what is written counts; paths that
- * are words of the command are looked at one by one.
+ * Whether a text such as a script names a folder of keys anywhere. Only the literal text counts; paths that
+ * are words of the command are checked one by one.
  */
 export function mentionsSensitiveFolder(text: string, { cwd, home }: Place): boolean {
   if (!sensitiveStart.test(text)) return false;
@@ -99,7 +99,10 @@ export function mentionsSensitiveFolder(text: string, { cwd, home }: Place): boo
   });
 }
 
-/** In the application's own data, which no agent may touch, and not in a working folder that lies there. */
+/**
+ * Whether the path is in the application's own data, which no agent may touch, and not in a working folder
+ * that lies there.
+ */
 export function isProtected(
   { path, isPattern }: NamedPath,
   protectedPaths: readonly string[],
@@ -116,8 +119,8 @@ export function isProtected(
 }
 
 /**
- * A text names the application's own data, in any of the ways in which one writes a path. `forms` are the
- * text with and without its disguises.
+ * Whether a text names the application's own data, in any spelling of the path. `forms` are the text with and
+ * without quoting and expansions.
  */
 export function mentionsProtected(
   forms: readonly string[],

@@ -6,7 +6,10 @@ import { holdsSensitivePath, isProtected, sensitivePaths } from "./guarded-paths
 import { isPrivate, privateFilesOf } from "./private-files.ts";
 import { isIgnoreFile } from "./special-files.ts";
 
-/** Why an agent may not move this file or folder to that path, in words for the agent; nothing when it may. */
+/**
+ * Returns why an agent may not move this file or folder to that path, worded for the agent; undefined if it
+ * may.
+ */
 export function moveRefusal(
   from: string,
   to: string,

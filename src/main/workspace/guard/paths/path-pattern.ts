@@ -1,6 +1,6 @@
 import { resolve, sep } from "node:path";
 
-/** Stands in a path where only the shell knows what comes. No file name can hold it. */
+/** Marks a part of a path that only the shell can expand. No file name can contain it. */
 export const unknown = "\0";
 
 const wildcards = /[*?[\]\0]+/;
@@ -14,7 +14,7 @@ export function couldLieIn(folder: string, pattern: string): boolean {
   return names.length >= wanted.length && wanted.every((name, index) => couldBe(name, names[index] ?? ""));
 }
 
-/** Compares beginning and end, so it says yes too often rather than too seldom. */
+/** Compares only the start and the end, so it errs towards a match. */
 export function couldBe(name: string, pattern: string): boolean {
   const parts = pattern.split(wildcards);
   if (parts.length === 1) return name === pattern;

@@ -6,7 +6,7 @@ import { pathInAddress } from "./file-address.ts";
 import { couldBe, hasWildcard, unknown } from "./path-pattern.ts";
 
 export interface NamedPath {
-  /** From the root, with its ".." left in. */
+  /** Absolute, with ".." not yet resolved. */
   readonly path: string;
   /** Holds wildcards or `unknown`. */
   readonly isPattern: boolean;
@@ -24,7 +24,10 @@ export function pathsInCommand(command: LocatedCommand): readonly NamedPath[] {
     );
 }
 
-/** Tells the words that can only name something right in the working folder: nearly all, in a long command. */
+/**
+ * Returns a test for words that can only name a direct entry of the working folder: nearly all words of a
+ * long command.
+ */
 export function plainNames({ places }: LocatedCommand): (word: string) => boolean {
   const isElsewhere = places.some(({ cwd, disk }, index) => index > 0 || disk.links(cwd).length > 0);
   return (word) => !isElsewhere && /^[\w-]+$/.test(word);
@@ -32,7 +35,7 @@ export function plainNames({ places }: LocatedCommand): (word: string) => boolea
 
 /** Each part of the word that could be a path: "-fa", "--file=a", "name=@a", "host:a". */
 export function pathTexts(word: string): readonly string[] {
-  // Longer than any path, or a text of its own.
+  // Longer than any path, or a multi-line text.
   if (word.length > 4_096 || word.includes("\n") || /^https?:\/\//i.test(word)) return [];
   if (!/^-|[=@:,<]/.test(word)) return [word];
   const attached = /^-[^-]/.test(word) ? [word.slice(2)] : [];
@@ -47,7 +50,8 @@ function pathsOf(text: string, glob: boolean, place: Place, isWorkingFolder: boo
   const isPlain = !text.includes("/") && text !== ".." && text !== "~";
   // A plain name stays in the working folder, unless it is a link.
   if (isPlain && isWorkingFolder) return linksLike(text, place.cwd, place);
-  // An unknown folder is most often some other one. Were it the home folder, the rest would tell.
+  // An unknown folder is usually not the home folder. If it were, the rest of the path would show whether it
+  // is sensitive.
   const inUnknown = text.startsWith(`${unknown}/`)
     ? text.slice(1).replace(/^(?:\/\.{0,2}(?=\/))+/, "")
     : undefined;

@@ -1,4 +1,4 @@
-/** Keeps commands from the files that the person keeps from the agent. */
+/** Keeps commands away from the files that the person hides from the agent. */
 import { compileGlob } from "../../../../shared/projects/glob.ts";
 import { gitSubcommand } from "../commands/git-subcommand.ts";
 import { fullPath, type Place } from "../place.ts";
@@ -11,7 +11,7 @@ import { isPrivate, isPrivateAsWritten, type PrivateFiles } from "./private-file
 export interface PrivacyVerdict {
   /** "deny": it names such a file. "ask": it could reach one without naming it. */
   readonly level: "deny" | "ask";
-  /** The word of the command that says so. */
+  /** The word of the command that caused this. */
   readonly token: string;
 }
 
@@ -38,7 +38,7 @@ export function checkPrivateFiles(
       ...command.words,
       ...command.redirects.map(({ target }) => target),
     ]) {
-      if (staysHere(word) && !files.telling.test(word.toLowerCase())) continue;
+      if (staysHere(word) && !files.quickFilter.test(word.toLowerCase())) continue;
       for (const token of pathTexts(word)) {
         const verdict = checkToken(token, glob || splits, files, command.places, root);
         if (verdict?.level === "deny") return verdict;
@@ -100,7 +100,7 @@ export function expandGlob(pattern: string, place: Place): readonly string[] | u
   return names.filter((name) => matches(name.toLowerCase())).map((name) => folder + name);
 }
 
-/** What lets the command reach files that it doesn't name. */
+/** Returns the word that lets the command reach files that it doesn't name. */
 function reachOf(command: LocatedCommand): string | undefined {
   const at = findProgram(command, (name) => searchPrograms.has(name));
   if (at < 0) return undefined;

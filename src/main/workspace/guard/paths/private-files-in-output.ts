@@ -1,4 +1,4 @@
-/** Takes what is said about files that the person keeps private out of the output of search tools. */
+/** Removes lines about private files from the output of search tools. */
 import { isRecord } from "../../../../shared/is-record.ts";
 import {
   compileIgnorePatterns,
@@ -9,10 +9,10 @@ import {
 const maxDepth = 8;
 /** Longer ones are no paths. */
 const maxPathLength = 4_096;
-/** A file name may look like "a:1:b", but not for ever. */
+/** A file name may look like "a:1:b"; this limits how many readings are tried. */
 const maxColons = 50;
 
-/** Works on texts, lists and records; the answer has the same shape. */
+/** Works on strings, arrays and records; the result has the same shape. */
 export function filterIgnoredResult(value: unknown, root: string, patterns: readonly string[]): unknown {
   const rules = compileIgnorePatterns(patterns);
   return rules.length === 0 ? value : filtered(value, root, rules, 0);

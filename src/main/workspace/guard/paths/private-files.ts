@@ -12,11 +12,11 @@ import { decoded, pathInAddress } from "./file-address.ts";
 
 export interface PrivateFiles {
   readonly rules: readonly IgnoreRule[];
-  /** Found in every path, in lower case, that a rule could match. */
-  readonly telling: RegExp;
+  /** A quick filter: matches every lower-case path that a rule could match. */
+  readonly quickFilter: RegExp;
 }
 
-/** What the patterns keep from the agent. */
+/** Compiles the patterns of files that are hidden from the agent. */
 export const privateFilesOf = (patterns: readonly string[]): PrivateFiles => compiled(patterns.join("\n"));
 
 // Each command that an agent runs asks for the same few.
@@ -31,11 +31,11 @@ const compiled = memoize((patterns: string): PrivateFiles => {
         .split(/[*?/]+/),
     )
     .map((texts) => texts.reduce((longest, text) => (text.length > longest.length ? text : longest), ""));
-  const telling = parts.map((text) => text.replace(/[^\p{L}\p{N}_ ]/gu, "\\$&")).join("|");
-  return { rules: compileIgnorePatterns(lines), telling: new RegExp(telling || "$^") };
+  const quickFilter = parts.map((text) => text.replace(/[^\p{L}\p{N}_ ]/gu, "\\$&")).join("|");
+  return { rules: compileIgnorePatterns(lines), quickFilter: new RegExp(quickFilter || "$^") };
 });
 
-/** The path, or the file that it leads to, is kept from the agent. */
+/** Whether the path, or the file that it links to, is hidden from the agent. */
 export function isPrivate(path: string, files: PrivateFiles, place: Place): boolean {
   if (files.rules.length === 0) return false;
   if (isPrivateAsWritten(path, files, place)) return true;
@@ -45,8 +45,12 @@ export function isPrivate(path: string, files: PrivateFiles, place: Place): bool
   return shown !== path && isPrivateAsWritten(shown, files, place);
 }
 
-export function isPrivateAsWritten(path: string, { rules, telling }: PrivateFiles, place: Place): boolean {
-  if (!telling.test(path.toLowerCase())) return false;
+export function isPrivateAsWritten(
+  path: string,
+  { rules, quickFilter }: PrivateFiles,
+  place: Place,
+): boolean {
+  if (!quickFilter.test(path.toLowerCase())) return false;
   if (isIgnoredPath(path, place.cwd, rules)) return true;
   const isFolder = () => path.endsWith("/") || place.disk.entry(fullPath(path, place))?.kind === "folder";
   return isIgnoredPath(path, place.cwd, rules, true) && isFolder();

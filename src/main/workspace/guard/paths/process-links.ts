@@ -7,8 +7,8 @@ const processLink = /^\/proc\/[^/]+(?:\/task\/[^/]+)?\/(?:cwd|root|fd|map_files)
 const maxLinks = 40;
 
 /**
- * The link of a process through which the path leads, such as "/proc/self/cwd". It leads every process
- * somewhere else, so what this one finds there tells nothing about another.
+ * Returns the per-process link through which the path leads, such as "/proc/self/cwd". It resolves
+ * differently in each process, so its target here says nothing about the agent's command.
  */
 export async function findProcessLink(path: string): Promise<string | undefined> {
   if (process.platform !== "linux") return undefined;
@@ -32,7 +32,7 @@ export async function findProcessLink(path: string): Promise<string | undefined>
   return undefined;
 }
 
-/** What a process has open, and its variables: there can be anything in them, also keys. */
+/** A process's open files and environment can contain anything, including keys. */
 export const isInProcess = (path: string): boolean =>
   /^\/proc\/(?!(?:thread-)?self\/fd(?:\/|$))[^/]+(?:\/task\/[^/]+)?\/(?:cwd|root|fd|map_files|environ|mem)(?:\/|$)/.test(
     path,

@@ -10,7 +10,7 @@ export const executableExtensions: ReadonlySet<string> = new Set(
   .component .desktop`.split(/\s+/),
 );
 
-/** Somebody may execute the file, or it is an application or installer in the form of a folder. */
+/** Whether the file is executable, or is an application or installer bundle. */
 export function isExecutableFile(path: string, { disk }: Place): boolean {
   const entry = disk.entry(path);
   if (entry?.kind === "file") return entry.executable;
@@ -26,10 +26,10 @@ const autoRun = new RegExp(
   ].join("|"),
 );
 
-/** A change of the file makes tools run programs. */
+/** Whether changing the file makes tools run programs. */
 export const isAutoRunFile = (path: string, place: Place): boolean => isCalled(autoRun, path, place);
 
-/** The file lists what is kept from the agent. */
+/** Whether the file lists what is hidden from the agent. */
 export const isIgnoreFile = (path: string, place: Place): boolean =>
   isCalled(/(?:^|\/)\.(?:tavrino|orvane)ignore$/, path, place);
 

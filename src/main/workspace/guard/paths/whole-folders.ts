@@ -9,12 +9,12 @@ const recursive = /^(?:-[a-zA-Z]*[rRa][a-zA-Z]*|--(?:r|archive|deref|directories
 const programs = names(
   `${[...whenRecursive].join(" ")} tar bsdtar zip unzip 7z 7za rg ripgrep ag ack rsync rclone ditto ln mv`,
 );
-/** Their last argument is where the others go. */
+/** Programs whose last argument is the destination. */
 const toLast = names("cp scp rsync ditto ln mv");
 
 /**
- * The folders, with their links resolved, that the command reads, moves or links to as a whole. More is in
- * them than what the command names.
+ * Returns the real paths of the folders that the command reads, moves or links to as a whole, and so
+ * including files that it doesn't name.
  */
 export function wholeFolders(command: LocatedCommand): readonly string[] {
   const at = findProgram(command, (name) => programs.has(name));
@@ -27,11 +27,11 @@ export function wholeFolders(command: LocatedCommand): readonly string[] {
   const hasTarget = toLast.has(name) && count > 1 && !args.some(({ text }) => /^(?:-t|--t)/.test(text));
   const taken = { ...command, words: hasTarget ? args.slice(0, -1) : args };
   const named = pathsInCommand(taken).flatMap(({ path, isPattern }) => (isPattern ? [] : path));
-  // What looks for a text looks through the folder where it runs when no other is named.
+  // Search programs search the current folder if no other is named.
   const changedTo = count < 2 ? places.slice(1).map(({ cwd }) => cwd) : [];
   return [...named, ...changedTo].map((path) => places[0]?.disk.realPath(path) ?? path);
 }
 
-/** Afterwards, what is in the folders can be reached under another name. */
+/** Whether the command makes the folders' content reachable under another name. */
 export const renamesFolders = (command: LocatedCommand): boolean =>
   findProgram(command, (name) => name === "ln" || name === "mv") >= 0;

@@ -19,7 +19,7 @@ const programs: ReadonlyMap<string, Written> = new Map([
 
 const temporary = /^\/tmp\/(?!.*\.\.)/;
 
-/** The paths that a command writes, as its words tell them. What it only makes for a while doesn't count. */
+/** Returns the paths that a command writes, judging by its words. Temporary files don't count. */
 export function writtenPaths(command: ShellCommand): readonly string[] {
   const redirected = command.redirects.filter(({ writes }) => writes).map(({ target }) => target.text);
   const at = findProgram(command, (name) => programs.has(name));

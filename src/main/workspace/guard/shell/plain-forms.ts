@@ -3,8 +3,8 @@ import type { ShellCommand } from "./command-words.ts";
 import { commandsWithValues } from "./known-values.ts";
 
 /**
- * The text as it is, and as the shell takes it once quotes, braces and known variables are gone, so that
- * `'rm'`, `r\m`, `r{m,} a` and `rm$IFS-f` don't hide what they are.
+ * Returns the text as written, and with quotes, braces and known variables resolved, so that `'rm'`, `r\m`,
+ * `r{m,} a` and `rm$IFS-f` are recognised.
  */
 export function plainForms(
   text: string,

@@ -25,7 +25,7 @@ const singleQuoted = /'([^']*)'/y;
 const doubleQuoted = /"((?:[^"\\$`]|\\[^$`])*)"/y;
 const wildcard = /[*?[]/y;
 
-/** Longer lines are never taken for harmless. */
+/** Longer lines never count as harmless. */
 const maxLength = 400;
 
 /** The commands between the operators; undefined when the line is unreadable. */

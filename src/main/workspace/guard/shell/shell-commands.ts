@@ -1,7 +1,7 @@
 /**
- * Reads any shell text for the commands that it could run, also those in substitutions, subshells and
- * texts that are handed to another shell. It serves rules that look for something dangerous, so it
- * never gives up, and where shells differ it sees rather too much than too little.
+ * Parses any shell text for the commands that it could run, including those in substitutions, subshells and
+ * texts passed to another shell. It serves rules that look for danger, so it never fails, and where shells
+ * differ it reports too much rather than too little.
  */
 
 import { memoizeLatest } from "../../../../shared/memoize.ts";
@@ -9,7 +9,7 @@ import { codeInArguments } from "./code-in-arguments.ts";
 import type { ShellCommand } from "./command-words.ts";
 import { ShellReader } from "./shell-reader.ts";
 
-/** Deeper than anybody nests. What lies below is taken for the words of one command. */
+/** Beyond this nesting depth the text is read as the words of one command. */
 const maxDepth = 8;
 
 /** Several rules ask for the same text, one after another. */

@@ -35,7 +35,7 @@ const wordEnds = " \t\r\n;|&<>()";
 const isSpecial = new Uint8Array(128);
 for (const char of `${wordEnds}'"\\$\`{*?[`) isSpecial[char.charCodeAt(0)] = 1;
 
-/** Deeper than anybody nests. What lies below is read as plain words. */
+/** Beyond this nesting depth the text is read as plain words. */
 const maxDepth = 20;
 
 /** One pass through a shell text. */
@@ -44,7 +44,7 @@ export class ShellReader {
   private depth: number;
   private at = 0;
   private readonly commands: ShellCommand[] = [];
-  /** Texts of their own that the shell runs as well. */
+  /** Nested texts that the shell also runs. */
   private readonly codes: string[] = [];
   private readonly inputs: ShellInput[] = [];
 
@@ -282,7 +282,7 @@ export class ShellReader {
     }
     this.depth--;
     word.text += `\${${inner.text}}`;
-    // What stands in for a missing value can be the path that counts.
+    // A default value can be the path that matters.
     const standIn = /^[^-+=?]*[-+=?](.+)$/s.exec(inner.text)?.[1];
     if (standIn) this.commands.push({ words: [newWord(standIn)], redirects: [] });
   }

@@ -9,7 +9,9 @@ export interface GhAnswer {
 }
 
 export interface StandInGh {
-  /** By the beginning of the command line, such as "pr view". What has an error fails. */
+  /**
+   * Keyed by the start of the command line, such as "pr view". An answer with an error makes the call fail.
+   */
   answer(answers: Readonly<Record<string, GhAnswer>>): Promise<void>;
   /** The command lines since the last time. */
   takeCalls(): Promise<readonly string[]>;
