@@ -38,13 +38,13 @@ const questions: ReadonlyMap<string, readonly string[]> = new Map(
  * could hide the keyword in an escape sequence.
  */
 const delegatingFiles = [
-  { file: ".yarnrc", quickFilter: /yarn-path|\\/, programs: ["yarn"] },
-  { file: ".yarnrc.yml", quickFilter: /yarnPath|\\/, programs: ["yarn"] },
-  { file: ".corepack.env", quickFilter: /\S/, programs: ["npm", "npx", "pnpm", "yarn"] },
-  { file: ".npmrc", quickFilter: /registry|\\/, programs: ["pnpm"] },
-  { file: "rust-toolchain", quickFilter: /path|\\/, programs: ["cargo", "rustc"] },
-  { file: "rust-toolchain.toml", quickFilter: /path|\\/, programs: ["cargo", "rustc"] },
-  { file: ".tool-versions", quickFilter: /path:/, programs: [...questions.keys()] },
+  { file: ".yarnrc", marker: /yarn-path|\\/, programs: ["yarn"] },
+  { file: ".yarnrc.yml", marker: /yarnPath|\\/, programs: ["yarn"] },
+  { file: ".corepack.env", marker: /\S/, programs: ["npm", "npx", "pnpm", "yarn"] },
+  { file: ".npmrc", marker: /registry|\\/, programs: ["pnpm"] },
+  { file: "rust-toolchain", marker: /path|\\/, programs: ["cargo", "rustc"] },
+  { file: "rust-toolchain.toml", marker: /path|\\/, programs: ["cargo", "rustc"] },
+  { file: ".tool-versions", marker: /path:/, programs: [...questions.keys()] },
 ];
 
 export function isVersionQuery(program: string, args: readonly Word[], place: Place): boolean {
@@ -54,7 +54,7 @@ export function isVersionQuery(program: string, args: readonly Word[], place: Pl
   // What lies in the person's home folder, or above it, is the person's own.
   const folders = foldersUpFrom(place.cwd).filter((folder) => !isInside(folder, place.home));
   return !folders.some((folder) =>
-    files.some(({ file, quickFilter }) => quickFilter.test(place.disk.text(`${folder}/${file}`))),
+    files.some(({ file, marker }) => marker.test(place.disk.text(`${folder}/${file}`))),
   );
 }
 
