@@ -897,3 +897,5 @@ type Handler<Row> =
   Row extends Operation<infer _Sent, infer Received, infer Handled, infer _Answered>
     ? (...args: Received) => Handled | Promise<Handled>
     : never;
+
+export type AllHandlers = { readonly [Group in GroupName]: Handlers<Group> };

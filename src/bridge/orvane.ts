@@ -28,10 +28,6 @@ export interface BridgeFunction {
   readonly isOneWay: boolean;
 }
 
-/**
- * Makes the functions that the main process answers, and no others, so that a page can't take an
- * invented answer for a true one.
- */
 export function createOrvane(transport: PageTransport, functions: readonly BridgeFunction[]): Orvane {
   const calls = functions.map(({ name, channel, isOneWay }) => [
     name,

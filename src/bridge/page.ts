@@ -1,9 +1,9 @@
 import { type BridgeFunction, createOrvane, type Orvane, type PageTransport } from "./orvane.ts";
 
 // This script runs in every page before the page's own. The shell gives it the transport, the main
-// process the functions that it answers.
+// process the list of functions.
 declare const transport: PageTransport;
-declare const answeredFunctions: readonly BridgeFunction[];
+declare const bridgeFunctions: readonly BridgeFunction[];
 
 declare global {
   interface Window {
@@ -12,7 +12,7 @@ declare global {
 }
 
 Object.defineProperty(window, "orvane", {
-  value: createOrvane(transport, answeredFunctions),
+  value: createOrvane(transport, bridgeFunctions),
   enumerable: true,
   writable: false,
   configurable: false,

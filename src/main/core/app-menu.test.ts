@@ -8,7 +8,6 @@ function openMenu(options: Partial<MenuOptions> = {}) {
     platform: "linux",
     isPackaged: false,
     shortcuts: {},
-    isBuilt: () => true,
     send: (command) => done.push(command),
     toggleQuickWindow: () => done.push("quick"),
     stepZoom: (step) => done.push(step),
@@ -69,16 +68,6 @@ test.each<[MenuOptions["shortcuts"], string | undefined]>([
 ])("with %j the alternate way to the next tab has the keys %s", (shortcuts, expected) => {
   const entry = openMenu({ shortcuts }).find("Next Tab (Alternate)") as MenuCommand;
   expect(entry.accelerator).toBe(expected);
-});
-
-test("what has not been built leaves neither an entry nor a gap", () => {
-  const { menu, entries } = openMenu({
-    isBuilt: (id) => !/^(go-|find-|editor-|file-|project-|ask-)/.test(id),
-  });
-  const view = menu.find((entry) => entry.kind === "submenu" && entry.label === "View");
-  expect(view?.kind === "submenu" && labels(view.entries).slice(0, 2)).toEqual(["Terminal", "Sidebar"]);
-  const keys = entries.flatMap((entry) => (entry.kind === "command" ? entry.accelerator : []));
-  expect(keys).not.toContain("CmdOrCtrl+Shift+L");
 });
 
 test("a click does what the entry says", () => {

@@ -15,8 +15,6 @@ export interface MenuOptions {
   readonly platform: Platform;
   readonly isPackaged: boolean;
   readonly shortcuts: ShortcutOverrides;
-  /** Whether there is something that carries the command out; others are left out. */
-  isBuilt(command: MenuCommandName): boolean;
   /** To the window in which the person is. */
   send(command: MenuCommandName): void;
   toggleQuickWindow(): void;
@@ -36,7 +34,7 @@ const tabNumbers = [1, 2, 3, 4, 5, 6, 7, 8] as const;
  * commands which no menu shows stand in it as hidden entries.
  */
 export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
-  const { platform, isPackaged, shortcuts, isBuilt, send, toggleQuickWindow, stepZoom } = options;
+  const { platform, isPackaged, shortcuts, send, toggleQuickWindow, stepZoom } = options;
   const isMac = platform === "darwin";
   const shown = new Set<ShortcutCommandId>();
 
@@ -51,7 +49,7 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
   /** An entry of the shortcut table. */
   const command = (id: ShortcutCommandId, label: PlainMessageKey, run = () => send(id)) => {
     shown.add(id);
-    return isBuilt(id) ? item(label, run, effectiveShortcut(id, shortcuts)) : undefined;
+    return item(label, run, effectiveShortcut(id, shortcuts));
   };
   const role = (name: MenuRole, label: PlainMessageKey, accelerator?: string): MenuEntry => ({
     kind: "role",
@@ -176,7 +174,7 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
 
   const hidden = shortcutCommands.flatMap(({ id, title }): readonly MenuEntry[] => {
     const accelerator = effectiveShortcut(id, shortcuts);
-    if (shown.has(id) || !isBuilt(id) || accelerator === "") return [];
+    if (shown.has(id) || accelerator === "") return [];
     return [{ kind: "command", label: title, accelerator, isHidden: true, run: () => send(id) }];
   });
   return [...menu, ...hidden];

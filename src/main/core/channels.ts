@@ -25,8 +25,7 @@ import { describeFailure, wrapResult } from "./wrap-result.ts";
  *     });
  *
  * main/stages/handlers.ts joins the groups. A handler of an operation with the answer `result` returns its fields and
- * throws the text that the person shall read. A group whose service has not been built yet is named in
- * main/handlers/answered-groups.ts, and missing from the page's object.
+ * throws the text that the person shall read.
  */
 export function createChannels({
   handlers,

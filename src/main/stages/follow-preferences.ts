@@ -1,4 +1,3 @@
-import { isBuiltCommand } from "../../shared/settings/commands-to-come.ts";
 import { buildAppMenu } from "../core/app-menu.ts";
 import { applyPreferences, type PreferenceEffects, stepZoom } from "../core/apply-preferences.ts";
 import { sendMenuCommand } from "../core/broadcast.ts";
@@ -27,7 +26,6 @@ function installMenu({ desktop, settings, windows, broadcast }: Core): void {
       platform: process.platform,
       isPackaged,
       shortcuts: settings.prefs().shortcuts,
-      isBuilt: isBuiltCommand,
       send: (command) => sendMenuCommand(desktop, windows, command),
       toggleQuickWindow: () => windows.toggleQuickWindow(),
       stepZoom: (step) => void stepZoom(settings, broadcast, step),

@@ -1,12 +1,13 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
+import type { AllHandlers } from "../../bridge/operations.ts";
+import { bridgeScript } from "../core/bridge-script.ts";
 import { createChannels } from "../core/channels.ts";
 import { confirmDiscard } from "../core/confirm-discard.ts";
 import { servePageFiles } from "../core/page-files.ts";
 import { undoFolderOf } from "../engine/tools/organize-files.ts";
 import { createMoveUndo } from "../engine/tools/undo-moves.ts";
 import { aboutHandlers } from "../handlers/about.ts";
-import { type AllHandlers, bridgeScript } from "../handlers/answered-groups.ts";
 import { approvalHandlers } from "../handlers/approvals.ts";
 import { auditHandlers } from "../handlers/audit.ts";
 import { browserHandlers } from "../handlers/browser.ts";

@@ -44,12 +44,12 @@ export async function readShownFiles(project: string, prefs: FilePreferences): P
   const excluded = prefs.excludedFolders.map((name) => name.replace(/^\/+|\/+$/g, "")).filter(Boolean);
   const excludedNames = new Set(excluded);
   const hidden = new Set([...hiddenNames, ...excluded]);
-  const { rules, telling } = privateFilesOf(await ignorePatternsFor(prefs.orvaneIgnorePatterns, project));
+  const { rules, quickFilter } = privateFilesOf(await ignorePatternsFor(prefs.orvaneIgnorePatterns, project));
   return {
     excluded,
     isHidden: (name) => hidden.has(name),
     isExcluded: (path) => excludedNames.size > 0 && path.split("/").some((name) => excludedNames.has(name)),
     isPrivate: (path, isFolder = false) =>
-      telling.test(path.toLowerCase()) && isIgnoredPath(path, project, rules, isFolder),
+      quickFilter.test(path.toLowerCase()) && isIgnoredPath(path, project, rules, isFolder),
   };
 }

@@ -1,5 +1,4 @@
 import { formatAccelerator } from "../../../shared/settings/accelerators.ts";
-import { isBuiltCommand } from "../../../shared/settings/commands-to-come.ts";
 import {
   effectiveShortcut,
   type ShortcutGroup,
@@ -21,7 +20,7 @@ export const groupLabel = (group: ShortcutGroup): string =>
   translate(`settings.shortcuts.group.${labelKeys[group]}`);
 
 export const groupCommands = (group: ShortcutGroup) =>
-  shortcutCommands.filter((command) => command.group === group && isBuiltCommand(command.id));
+  shortcutCommands.filter((command) => command.group === group);
 
 export const groupReference = (group: ShortcutGroup) =>
   shortcutReference.filter((row) => row.group === group);

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { isBuiltCommand } from "../../../shared/settings/commands-to-come.ts";
 import { defaultPreferences } from "../../../shared/settings/preferences.ts";
 import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
 import { shortcutCommands } from "../../../shared/settings/shortcuts.ts";
@@ -254,6 +253,6 @@ test("a question about a selection joins what is already written", () => {
 
 test("every command that menus offer has a runner, and no other has one", () => {
   const { workbench, state } = open();
-  const offered = shortcutCommands.map(({ id }) => id).filter(isBuiltCommand);
+  const offered = shortcutCommands.map(({ id }) => id);
   expect(workbench.listCommands(state()).map(({ id }) => id)).toEqual(offered);
 });
