@@ -29,7 +29,7 @@ export class LineClient {
   /** The time limit counts from when the request is written. */
   async request(body: Message, options: RequestOptions): Promise<Message> {
     options.signal?.throwIfAborted();
-    const connection = await (options.signal ? untilAborted(options.signal, this.connect()) : this.connect());
+    const connection = await untilAborted(options.signal ?? this.lifetime.signal, this.connect());
     return connection.request(this.nextId++, body, options);
   }
 

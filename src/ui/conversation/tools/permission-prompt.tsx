@@ -24,8 +24,8 @@ export function PermissionPrompt(props: PermissionPromptProps) {
   const { item, root, approval } = props;
   const { t, bcp47 } = useLocale();
   const { critical, reason } = approval;
-  // A computer script asks for single steps under another name than its own.
-  const asked = approval.toolName === item.toolName ? item : approval;
+  // A call on the computer may ask about a single step as it runs, naming what that really acts on.
+  const asked = approval.toolName === item.toolName && item.toolName !== "computer_act" ? item : approval;
   const text = toolInputText(asked.input, asked.toolName);
   const isCommand = commandTools.has(approval.toolName);
   const hasDetails = isCommand || critical;
