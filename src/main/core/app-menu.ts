@@ -62,10 +62,10 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
       const address = options.gatewayUrl();
       if (/^https?:\/\//.test(address)) options.openAddress(`${address}${page}`);
     });
-  const submenu = (label: PlainMessageKey, entries: readonly (MenuEntry | undefined)[]): MenuEntry => ({
+  const submenu = (label: PlainMessageKey, entries: readonly MenuEntry[]): MenuEntry => ({
     kind: "submenu",
     label: translate(label),
-    entries: withoutGaps(entries),
+    entries,
   });
 
   const taken = new Set(
@@ -178,12 +178,4 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
     return [{ kind: "command", label: title, accelerator, isHidden: true, run: () => send(id) }];
   });
   return [...menu, ...hidden];
-}
-
-/** Separators stand only between entries that are there. */
-function withoutGaps(entries: readonly (MenuEntry | undefined)[]): readonly MenuEntry[] {
-  const present = entries.filter((entry) => entry !== undefined);
-  return present.filter(
-    ({ kind }, index) => kind !== "separator" || (index > 0 && (present[index + 1]?.kind ?? kind) !== kind),
-  );
 }

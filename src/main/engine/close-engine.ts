@@ -4,7 +4,10 @@ import type { EngineContext } from "./engine-context.ts";
 import { stopThread } from "./runs/stop-thread.ts";
 import { dropSession } from "./sessions/drop-session.ts";
 
-/** For a large folder. Without its end a run can't be undone later. */
+/**
+ * How long quitting waits for the snapshot of a large folder. Without that snapshot the run can't be undone
+ * later.
+ */
 const longestRecordingMs = 5_000;
 
 /** Ends all runs, and resolves when everything is on the disk. */
@@ -13,7 +16,7 @@ export async function closeEngine(context: EngineContext): Promise<void> {
   const live = [...threads.live];
   const note = translate("core.engine.notices.appClosed");
   await Promise.all(live.map((thread) => stopThread(context, thread.id, note)));
-  // What the person sees must not depend on the folders of their projects.
+  // Threads are saved first, so that they don't depend on slow project folders.
   await threads.flush();
   const recordings = Promise.all(live.map((thread) => thread.recording));
   await Promise.race([recordings, wait(longestRecordingMs, undefined, { ref: false })]);

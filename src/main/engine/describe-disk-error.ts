@@ -1,7 +1,7 @@
 import { errorCode, errorMessage } from "../../shared/errors.ts";
 import { translate } from "../../shared/texts/translate.ts";
 
-/** A full disk is named in the person's words, whether Node or git ran into it. */
+/** Describes a full disk for the person, whether Node or git reported it. */
 export function describeDiskError(error: unknown): string {
   const message = errorMessage(error);
   const isFull =

@@ -30,12 +30,12 @@ export interface EngineContext extends EngineParts {
   readonly refreshModels: () => Promise<unknown>;
   /** Moves to the system's trash; rejects when it did not. */
   readonly trash: (path: string) => Promise<void>;
-  /** Told once for each run, when the agent has had its last word or was stopped. */
+  /** Called once for each run, when the agent has given its final answer or was stopped. */
   readonly onRunEnd: (outcome: RunOutcome) => void;
-  /** What follows a run may begin the next one. */
+  /** Lets follow-up work, such as the queue, start the next run. */
   readonly send: (request: SendMessageRequest, origin?: MessageOrigin) => Promise<void>;
   readonly cooldowns: ModelCooldowns;
-  /** Threads that measure their model, which therefore does every step on the computer itself. */
+  /** Threads that benchmark their model, which therefore does every computer step itself. */
   readonly benchThreads: Set<string>;
   readonly refusedImages: RefusedImages;
 }

@@ -16,9 +16,9 @@ import type { Run } from "./run.ts";
 export interface EngineParts {
   /** approvals/ judges every tool call. */
   readonly approvals: ApprovalGate;
-  /** usage/ keeps to budgets, spending limits and plan allowances. */
+  /** usage/ enforces budgets, spending limits and plan allowances. */
   readonly limits: WorkLimits;
-  /** snapshots/ keeps the state of a working folder before and after each run. */
+  /** snapshots/ records the state of a working folder before and after each run. */
   readonly snapshots: FolderSnapshots;
   /** attachments/ reads the files that come with a message. */
   readonly attachments: AttachmentReader;
@@ -38,27 +38,29 @@ export interface EngineParts {
   readonly computer: ComputerSteps;
   /** What the engine asks of a project's folder. */
   readonly project: ProjectAccess;
-  /** Where a tool comes from; nothing for one that no MCP server brings. */
-  readonly mcpOriginOf?: (toolName: string, projectPath?: string) => McpToolOrigin | undefined;
+  /** The MCP server that a tool comes from; undefined for other tools. */
+  readonly mcpOriginOf: (toolName: string, projectPath?: string) => McpToolOrigin | undefined;
 }
 
 export interface ApprovalGate {
   readonly requestApproval: RequestToolApproval;
-  /** Refuses everything that waits for the person in this thread. */
+  /** Declines every pending request of this thread. */
   declineApprovals(threadId: string): void;
-  /** Judges anew what waits in this thread, because its mode has changed. Answers how much that settled. */
+  /**
+   * Judges this thread's pending requests again after its mode has changed. Returns how many that settled.
+   */
   recheckThread(thread: LiveThread): Promise<number>;
 }
 
 export interface WorkLimits {
   /** Rejects with the text for the person when policy, a spending limit or the plan's allowance forbids it. */
   assertMayWork(work?: { readonly mode: AgentMode; readonly modelIds: readonly string[] }): Promise<void>;
-  /** Called when usage has grown, a thread's or that of none. Ends runs when that was one request too many. */
+  /** Called when usage has grown, with or without a thread. Stops the runs that are now over a limit. */
   enforce(thread?: LiveThread): void;
 }
 
 export interface FolderSnapshots {
-  /** Answers the snapshot's id. */
+  /** Returns the snapshot's id. */
   snapshot(folder: string, message: string): Promise<string>;
   changes(folder: string, from: string, to: string): Promise<readonly FileChange[]>;
   /** What has changed between two snapshots, in git's unified form. */
@@ -74,13 +76,13 @@ export interface AttachmentReader {
 
 export interface IngestedAttachments {
   readonly metas: readonly AttachmentMeta[];
-  /** Follows the message in the prompt; a blank line stands at its beginning. */
+  /** Appended to the message in the prompt; begins with a blank line. */
   readonly text: string;
 }
 
 export interface Instructions {
   skillsFor(thread: LiveThread): Promise<readonly Skill[]>;
-  /** The rules that apply and that the session has not been told (`session.toldRules`). */
+  /** The rules that apply and have not yet been sent in this session (`session.toldRules`). */
   rulesFor(thread: LiveThread, session: AgentSession, occasion: RuleOccasion): Promise<ApplicableRules>;
   /** The rules that a reviewer of these files should know; empty when there are none. */
   reviewRules(projectPath: string, files: readonly string[]): Promise<string>;
@@ -104,14 +106,14 @@ export interface ApplicableRules {
   /** For the prompt; empty when no further rule applies. */
   readonly text: string;
   readonly rules: readonly AppliedRule[];
-  /** They count as told when the prompt has reached the agent. */
+  /** They count as sent once the prompt has reached the agent. */
   readonly keys: readonly string[];
 }
 
 export interface RunHooks {
   /** For the agent of a session. The commands that they run end with the thread's run. */
   hooksFor(thread: LiveThread, session: AgentSession): AgentHooks;
-  /** Looks at what a run has changed. Answers what the agent shall mend next, if anything. */
+  /** Checks what a run has changed. Returns what the agent should fix next, if anything. */
   checkRun(thread: LiveThread, run: Run, changes: RunChanges): Promise<CheckRound | undefined>;
 }
 
@@ -146,7 +148,7 @@ export interface NewWorktree {
 export interface LocalAgentThreads {
   /** Resolves at the end of the agent's turn; rejects when the run has ended before. */
   takeTurn(thread: LiveThread, run: Run, prompt: LocalPrompt): Promise<LocalTurnEnd>;
-  /** Resolves when the agent works no more. */
+  /** Resolves when the agent has stopped. */
   cancel(thread: LiveThread): Promise<void>;
   /** Tells an open session that the thread's mode has changed. Never rejects. */
   applyMode(thread: LiveThread): Promise<void>;
@@ -155,7 +157,7 @@ export interface LocalAgentThreads {
 
 export interface LocalPrompt {
   readonly text: string;
-  /** As data addresses. */
+  /** As data URLs. */
   readonly images: readonly string[];
 }
 
@@ -179,7 +181,7 @@ export interface ComputerSteps {
   /** What an agent is told about computer use at the beginning of a session. */
   introduction(): readonly string[];
   stepBegan(thread: LiveThread, call: ToolCall): void;
-  /** Returns a picture of the screen after the step, as a data address. */
+  /** Returns a picture of the screen after the step, as a data URL. */
   stepEnded(thread: LiveThread, toolCallId: string, hasFailed: boolean): string | undefined;
   runEnded(thread: LiveThread): void;
   /** The person has looked at the step and agreed to it. */
@@ -189,6 +191,6 @@ export interface ComputerSteps {
 export interface ProjectAccess {
   isWorkTree(folder: string): Promise<boolean>;
   hasCommits(folder: string): Promise<boolean>;
-  /** The text of a file that the agent may see; nothing for any other, and for one that can't be read. */
+  /** The text of a file that the agent may see; undefined for a private or unreadable one. */
   readMentionedFile(thread: LiveThread, path: string): Promise<string | undefined>;
 }

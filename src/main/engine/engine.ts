@@ -58,14 +58,14 @@ import { createWorktrees } from "./worktrees/thread-worktrees.ts";
 import { type ThreadPlace, toggleThreadWorktree } from "./worktrees/toggle-worktree.ts";
 
 /**
- * Tasks: their records, and the agents at work on them. Each operation is a module of its own; here stands
- * only what the rest of the application may ask for. An operation that can't do what the person wants
- * rejects with the text for them.
+ * Tasks: their records, and the agents working on them. Each operation is a module of its own; this is only
+ * the interface for the rest of the application. An operation that fails rejects with a message for the
+ * person.
  */
 export interface Engine {
   /** What agents want to do and the person has to decide. */
   readonly approvals: Approvals;
-  /** The ids of the threads that the measuring bench has started. */
+  /** The ids of the threads that the computer-use benchmark has started. */
   readonly benchThreads: Set<string>;
   /** The approval reviewer's verdict on a step outside any thread. Rejects when no model gave one. */
   review(request: string, input: unknown): Promise<boolean>;
@@ -76,50 +76,50 @@ export interface Engine {
 
   /** The latest first. */
   listThreads(): Promise<readonly ThreadSummary[]>;
-  /** From memory. */
+  /** Reads only the threads in memory. */
   runningThreads(): readonly ThreadSummary[];
   getThread(threadId: string): Promise<ThreadState | undefined>;
   updateThreads(threadIds: readonly string[], patch: ThreadPatch): Promise<void>;
-  /** Answers how many were deleted. */
+  /** Returns how many were deleted. */
   deleteThreads(threadIds: readonly string[]): Promise<number>;
   pinMessage(threadId: string, itemId: string, isPinned: boolean): Promise<boolean>;
-  /** Takes what is usable of the steps. */
+  /** Invalid steps are dropped. */
   updateThreadPlan(threadId: string, steps: unknown): Promise<void>;
-  /** Without a pull request it goes. A note stands in the thread. */
+  /** Undefined removes the pull request. A note is added to the thread. */
   setThreadPr(threadId: string, pr: PullRequest | undefined, note?: string): Promise<void>;
-  /** For a project's folder that was moved. Changes nothing and answers false while one of its threads runs. */
+  /** For a project folder that was moved. Changes nothing and returns false while one of its threads runs. */
   relinkProjectThreads(oldPath: string, newPath: string): Promise<boolean>;
-  /** Answers how many were archived. */
+  /** Returns how many were archived. */
   autoArchive(days: number): Promise<number>;
 
-  /** Answers the thread's id as soon as the agent is at work. What fails from then on stands in the thread. */
+  /** Returns the thread's id as soon as the agent has started. Later failures appear in the thread. */
   startThread(request: StartThreadRequest): Promise<string>;
   startRace(request: RaceRequest): Promise<Race>;
-  /** Resolves when the message was taken: sent, queued, or given to the agent at work. */
+  /** Resolves when the message was accepted: sent, queued, or passed to the running agent. */
   sendMessage(request: SendMessageRequest): Promise<void>;
-  /** Resolves when nothing of the run goes on any more. Without a note the thread says that it was stopped. */
+  /** Resolves when all of the run's work has ended. Without a note the thread says that it was stopped. */
   stopThread(threadId: string, note?: string): Promise<void>;
-  /** Looks whether the server of a thread can be reached again; rejects with the reason when it can't. */
+  /** Checks whether a thread's server can be reached again; rejects with the reason if it can't. */
   reconnectRemote(threadId: string): Promise<void>;
-  /** Also in the middle of a run. Answers how many of its pending approvals that settled. */
+  /** Also works during a run. Returns how many pending approvals that settled. */
   setThreadMode(threadId: string, mode: AgentMode): Promise<number>;
-  /** Answers false when it was not at work. */
+  /** Returns false if it was not running. */
   stopSubagent(threadId: string, subagentId: string): boolean;
   /** Stops every running thread, each with this note. */
   stopRunning(note: string): Promise<void>;
-  /** Tells all running threads something that concerns them. */
+  /** Adds a notice to all running threads. */
   broadcastNotice(text: string, tone?: NoticeItem["tone"]): void;
 
-  /** For what is staged in the folder. The budget of the thread pays it, if one is given. */
+  /** For what is staged in the folder. The cost counts towards the thread's budget, if one is given. */
   suggestCommitMessage(folder: string, threadId?: string): Promise<CommitSuggestion>;
   /** Faults that a model finds in the folder's changes. */
   reviewChanges(folder: string, threadId?: string): Promise<ReviewResult>;
 
-  /** Takes back what a run has changed in the project, or does it again. */
+  /** Undoes or redoes what a run has changed in the project. */
   undoRun(request: UndoRequest): Promise<UndoOutcome>;
-  /** Conversation and files are as they were before the message. Answers its text. */
+  /** Restores conversation and files to their state before the message. Returns its text. */
   restoreCheckpoint(threadId: string, itemId: string): Promise<string>;
-  /** Takes the last message back, with what it set off. With a time limit, only if it was sent within that. */
+  /** Takes back the last message and its effects. With a time limit, only if it was sent that recently. */
   rewindLastMessage(
     threadId: string,
     itemId: string,
@@ -128,12 +128,12 @@ export interface Engine {
   ): Promise<RewindOutcome>;
   /** Makes a thread of its own from what was said up to an answer, or before a message. */
   branchThread(threadId: string, itemId: string): Promise<Branch>;
-  /** The agent goes on from a summary of what was said. */
+  /** Replaces the agent's history with a summary. */
   compactThread(threadId: string): Promise<Compaction>;
 
   /** Moves a thread from the project into a copy, or back with all that it has changed. */
   toggleThreadWorktree(threadId: string): Promise<ThreadPlace>;
-  /** Brings what a thread has changed in its copy into the project. Answers the number of files. */
+  /** Applies a thread's changes in its worktree to the project. Returns the number of files. */
   applyWorktree(threadId: string): Promise<number>;
   /** How many files a thread has changed in its copy of the project. */
   countWorktreeChanges(threadId: string): Promise<number>;
@@ -144,7 +144,7 @@ export interface Engine {
   updateQueuedMessage(threadId: string, queueId: string, prompt: string): Promise<void>;
   moveQueuedMessage(threadId: string, queueId: string, offset: number): Promise<void>;
   removeQueuedMessage(threadId: string, queueId: string): Promise<void>;
-  /** Answers what was removed. */
+  /** Returns the removed messages. */
   clearQueue(threadId: string): Promise<readonly QueuedMessage[]>;
   restoreQueue(
     threadId: string,
@@ -176,13 +176,13 @@ export interface EngineOptions extends Omit<EngineParts, OwnPart> {
   readonly models: () => readonly Model[];
   /** Asks the gateway for them. */
   readonly refreshModels: () => Promise<unknown>;
-  /** Hears of every run, when the agent has had its last word or was stopped. */
+  /** Called for every run, when the agent has given its final answer or was stopped. */
   readonly onRunEnd: (outcome: RunOutcome) => void;
   /** Why the plan allows no new work, if so. */
   readonly findAllowanceProblem: () => Promise<string | null>;
 }
 
-/** What the engine consists of, in the order in which it is made. */
+/** Creates the engine's parts in dependency order. */
 export function createEngine(options: EngineOptions, overrides: EngineOverrides = {}): Engine {
   const { settings, threads, emit, notify, trash, ssh, models, refreshModels, onRunEnd } = options;
   const { toolSources, instructions, browser, computer, mcpOriginOf } = options;

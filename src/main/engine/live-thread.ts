@@ -9,20 +9,20 @@ type ItemKind = ThreadItem["kind"];
 type ItemOf<Kind extends ItemKind> = Extract<ThreadItem, { kind: Kind }>;
 
 /**
- * A thread in memory and what it does at the moment. Each change makes a new record, in which everything
- * else stays the same object: so windows and files can tell what has changed without reading it all.
- * Windows hear of a change within 50 ms, and the disk about a second later.
+ * A thread in memory and its current activity. Each change makes a new record that shares all unchanged
+ * objects, so that windows and files can find changes without comparing everything. Changes reach the windows
+ * within 50 ms, and the disk about a second later.
  */
 export class LiveThread {
   /** In force now; a person may change it in the middle of a run. */
   mode: AgentMode;
-  /** Absent while nothing goes on. */
+  /** Absent while the thread is idle. */
   run?: Run;
   /** Absent until the next message opens one. */
   session?: AgentSession;
-  /** Settles when the folder's state before the run, or after the last one, is kept. Never rejects. */
+  /** Resolves when the pending snapshot, before a run or after the last one, is stored. Never rejects. */
   recording?: Promise<unknown>;
-  /** That the account can't send images is said once in a thread. */
+  /** The notice that the account can't send images appears once per thread. */
   hasBeenToldOfImages = false;
 
   private record: ThreadState;
@@ -46,7 +46,7 @@ export class LiveThread {
     return this.record.summary;
   }
 
-  /** A field that is set to undefined goes. */
+  /** A field that is set to undefined is removed. */
   change({
     summary,
     ...fields
@@ -59,7 +59,7 @@ export class LiveThread {
     this.onChange(this);
   }
 
-  /** Takes a record as it is, without telling anybody: for changes that don't count as work on the thread. */
+  /** Replaces the record without notifying anyone, for changes that don't count as activity. */
   replace(state: ThreadState): void {
     this.record = state;
   }
@@ -76,11 +76,11 @@ export class LiveThread {
   }
 
   find<Kind extends ItemKind>(kind: Kind, id: string | undefined): ItemOf<Kind> | undefined {
-    // What changes stands at the end of a thread.
+    // Items that change are usually near the end.
     return this.record.items.findLast((item): item is ItemOf<Kind> => item.id === id && item.kind === kind);
   }
 
-  /** Answers false when there is no such item. */
+  /** Returns false if there is no such item. */
   changeItem<Kind extends ItemKind>(
     kind: Kind,
     id: string | undefined,
@@ -92,7 +92,7 @@ export class LiveThread {
   }
 }
 
-/** Nothing when there is no such item. */
+/** Returns undefined if there is no such item. */
 export function withChangedItem<Kind extends ItemKind>(
   items: readonly ThreadItem[],
   kind: Kind,

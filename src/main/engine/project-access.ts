@@ -20,13 +20,13 @@ async function readMentionedFile(
   if (remote) return undefined;
   try {
     const [place, shown] = await Promise.all([resolveInProject(cwd, path), readShownFiles(cwd, prefs)]);
-    // A link must not bring to the agent what is kept from it.
+    // A link must not give the agent a private file.
     const names = [path, relative(place.root, place.path).split(sep).join("/")];
     if (names.some((name) => shown.isPrivate(name))) return undefined;
     const { binary, tooLarge, content } = await readProjectFile(cwd, path, prefs);
     return binary || tooLarge ? undefined : content;
   } catch {
-    // A message goes out also when a file is gone.
+    // The message is sent even if a mentioned file is gone.
     return undefined;
   }
 }

@@ -30,7 +30,7 @@ test("checks look at the changes of every run, and what they find is mended befo
   ]);
   expect(rounds).toEqual([undefined, 1, undefined, 1]);
   expect(outcomes.map(({ outcome }) => outcome)).toEqual(["done", "done", "done", "done"]);
-  // The person hears of the task once it is really finished.
+  // The person is notified only when the task has really finished.
   expect(notices).toHaveLength(2);
 });
 

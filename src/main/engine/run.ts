@@ -2,16 +2,19 @@ import type { RunEnding } from "../../shared/threads/thread.ts";
 import type { CheckRound } from "./checks/check-round.ts";
 
 /**
- * The time from a person's message to the end of everything that it set off. A run is its own token:
- * whoever has waited for something tests it before going on. Its signal is aborted when the run has ended,
- * in whatever way, and every process, request and file change of the run ends with it.
+ * Everything that one message of the person starts. A run is its own token: code that has awaited something
+ * checks it before continuing. Its signal is aborted when the run ends for any reason, which ends every
+ * process, request and file change of the run.
  */
 export class Run {
-  /** The person's message; absent while it is still open whether the run may begin at all. */
+  /** The person's message; absent until it is clear that the run may begin. */
   itemId?: string;
-  /** Set when no agent works but the thread itself is changed: it settles at the end of that. Never rejects. */
+  /**
+   * Set when no agent is working but the thread itself is being changed; resolves when that is done. Never
+   * rejects.
+   */
   occupation?: Promise<unknown>;
-  /** The message, as long as the agent has not got it. */
+  /** The message, until the agent has received it. */
   undelivered?: string;
   /** Absent while the agent works. */
   ending?: RunEnding;
@@ -23,9 +26,9 @@ export class Run {
   readonly editedFiles = new Set<string>();
   /** The sub-agents at work, by the ids of their records. */
   readonly subagents = new Map<string, AbortController>();
-  /** The items that still grow. */
+  /** The items that are still streaming. */
   readonly growing: { text?: string; reasoning?: string } = {};
-  /** Absent for a run that a person began, not the checks after another one. */
+  /** Set only for a run that the checks after another run have started. */
   readonly checkRound?: CheckRound;
 
   private readonly controller = new AbortController();
@@ -38,7 +41,7 @@ export class Run {
     return this.controller.signal;
   }
 
-  /** The agent has had its last word, and what belongs to the end of a run is under way. */
+  /** The agent has given its final answer, and the end-of-run work is under way. */
   get isCompleting(): boolean {
     return this.ending === "done" && !this.isOver;
   }
@@ -47,7 +50,7 @@ export class Run {
     return this.signal.aborted;
   }
 
-  /** Answers false when it had ended before: only the first one to end a run may report it. */
+  /** Returns false if it had already ended: only the first caller may report the end. */
   end(): boolean {
     if (this.isOver) return false;
     this.controller.abort(new DOMException("The run has ended.", "AbortError"));

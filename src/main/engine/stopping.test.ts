@@ -5,7 +5,7 @@ import type { Reply } from "../../../tools/gateway/reply.ts";
 import { isProcessAlive } from "../../shared/node/is-process-alive.ts";
 import { linesOf, openTestEngine, type TestEngineOptions } from "./testing/open-test-engine.ts";
 
-/** Answers the value, unless the test wants the task to wait here. */
+/** Returns the value, unless the test wants the task to wait here. */
 type Answer = <Value>(value: Value) => Promise<Value>;
 
 interface Obstacle {

@@ -25,6 +25,7 @@ async function open(keychain = "one") {
     apiKey: settings.apiKey() ?? "",
   });
   handlers = connectionHandlers({
+    localAgentModels: async () => [],
     settings,
     models,
     policy: { refresh: async () => true },

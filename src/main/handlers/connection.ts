@@ -20,7 +20,7 @@ export interface ConnectionServices {
   readonly account: Pick<AccountMonitor, "refresh">;
   readonly models: GatewayModels;
   /** Coding agents on this computer, which are chosen like models. */
-  readonly localAgentModels?: () => Promise<readonly Model[]>;
+  readonly localAgentModels: () => Promise<readonly Model[]>;
 }
 
 /**
@@ -32,7 +32,7 @@ export const connectionHandlers = ({
   policy,
   account,
   models,
-  localAgentModels = async () => [],
+  localAgentModels,
 }: ConnectionServices): Handlers<"connection"> => ({
   async saveConnection(given) {
     try {

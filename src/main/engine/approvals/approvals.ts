@@ -34,7 +34,10 @@ export interface ApprovalsOptions
 
 type CallContext = Pick<ApprovalQuestion, "sessionId" | "toolCallId" | "signal">;
 
-/** The gate through which every tool call of every agent goes: the guard judges, and the person answers the rest. */
+/**
+ * The gate for every tool call of every agent: the guard decides what it can, and the person decides the
+ * rest.
+ */
 export class Approvals implements ApprovalGate {
   readonly log: CallLog;
   private readonly options: ApprovalsOptions;
@@ -61,13 +64,13 @@ export class Approvals implements ApprovalGate {
         decision.action === "ask"
           ? await this.findStandingApproval(thread, call, decision, rules)
           : undefined;
-      // An agent that was stopped begins nothing any more, and must not keep the person busy.
+      // A stopped agent must not start anything, or ask the person anything.
       if (call.signal?.aborted || (thread && (!run || run.isOver))) return refused;
-      // The person may have changed the mode while this was judged. Then the new one counts.
+      // The person may have changed the mode meanwhile; then the call is judged again.
       if (mode !== modeOf(thread)) continue;
 
       if (otherYes) {
-        this.log.note(thread, call, "allowed", otherYes);
+        this.log.record(thread, call, "allowed", otherYes);
         return { approved: true };
       }
       if (decision.action === "ask") return this.askPerson(thread, call, decision);
@@ -78,8 +81,9 @@ export class Approvals implements ApprovalGate {
   };
 
   /**
-   * For one step on the computer, of a call that has been allowed as a whole. What holds in every mode holds for
-   * it too; the mode's own questions are asked only under smart approval, where the person has not seen the call.
+   * Judges one computer step of a call that has been allowed as a whole. The checks for every mode still
+   * apply; the mode's own questions are asked only under smart approval, where the person has not seen the
+   * call.
    */
   async approveScriptStep(
     { sessionId, toolCallId, signal }: CallContext,
@@ -97,11 +101,14 @@ export class Approvals implements ApprovalGate {
     const thread = this.options.threads.forSession(sessionId);
     const decision = refusalOfApps(names, modeOf(thread));
     const call = { sessionId, toolCallId, toolName: "computer_state", input: { app: names[0] } };
-    if (decision) this.log.note(thread, call, "denied", decision.reason);
+    if (decision) this.log.record(thread, call, "denied", decision.reason);
     return decision?.reason;
   }
 
-  /** For calls that are judged elsewhere. Resolves with the person's answer, or what ended the request instead. */
+  /**
+   * Asks the person about a call that is judged elsewhere. Resolves with the answer, or with whatever ended
+   * the request first.
+   */
   askPerson(
     thread: LiveThread | undefined,
     call: ApprovalQuestion,
@@ -110,17 +117,17 @@ export class Approvals implements ApprovalGate {
     return this.requests.ask(thread, call, decision);
   }
 
-  /** What the person, the organisation and the thread say about the calls of its agents. */
+  /** The settings of the person, the organisation and the thread that govern its agents' calls. */
   rulesFor(thread: LiveThread): Promise<PermissionOptions> {
     return this.rules.optionsFor(thread);
   }
 
-  /** Everything that waits for the person. */
+  /** All pending approval requests. */
   list(): readonly ApprovalRequest[] {
     return this.requests.all.map(({ request }) => request);
   }
 
-  /** The person's answer. False when the request doesn't wait any more. */
+  /** Settles a request with the person's answer. Returns false if it is no longer pending. */
   respond(approvalId: string, approved: boolean): boolean {
     return this.requests.answer(approvalId, approved, "user");
   }
@@ -135,14 +142,14 @@ export class Approvals implements ApprovalGate {
     return this.recheck(this.requests.all.filter((waiting) => waiting.thread === thread));
   }
 
-  /** What is allowed has changed for all tasks. Answers how many requests that settled. */
+  /** Judges all pending requests again after a settings change. Returns how many that settled. */
   recheckAll(): Promise<number> {
     return this.recheck(this.requests.all);
   }
 
   /**
-   * Lets the tool, or all tools of its server, run without asking from now on. A request that still waits
-   * afterwards has another reason to.
+   * Lets the tool, or all tools of its server, run without asking from now on. A request that is still
+   * pending afterwards needs approval for another reason.
    */
   async allowMcpTool(approvalId: string, scope: "tool" | "server"): Promise<void> {
     const waiting = this.requests.find(approvalId);
@@ -164,7 +171,7 @@ export class Approvals implements ApprovalGate {
     };
   }
 
-  /** What says yes in the person's place: the plan that the person has agreed to, or a model. */
+  /** Returns what approves the call in the person's place: an approved plan, or the reviewer model. */
   private async findStandingApproval(
     thread: LiveThread | undefined,
     call: ApprovalQuestion,
@@ -189,7 +196,7 @@ export class Approvals implements ApprovalGate {
     { reason, reasonKey }: PermissionDecision,
   ): ApprovalAnswer {
     const isListed = reasonKey === "core.permissions.allow.allowedCommand";
-    this.log.note(thread, call, isListed ? "allowed-by-list" : "allowed", reason);
+    this.log.record(thread, call, isListed ? "allowed-by-list" : "allowed", reason);
     if (isListed || reasonKey === "core.permissions.allow.readOnlyCommand") {
       thread?.changeItem("tool", call.toolCallId, { autoApproved: true });
     }
@@ -203,7 +210,7 @@ export class Approvals implements ApprovalGate {
     call: ApprovalQuestion,
     { reason }: PermissionDecision,
   ): ApprovalAnswer {
-    this.log.note(thread, call, "denied", reason);
+    this.log.record(thread, call, "denied", reason);
     if (thread) showStatus(thread, call, "denied");
     return { approved: false, ...(reason && { reason }) };
   }
@@ -217,7 +224,7 @@ export class Approvals implements ApprovalGate {
     const by: AnsweredBy = "mode";
     const mode = modeOf(thread);
     if (thread && isLocalAgent(thread.summary.modelId)) {
-      // The guard doesn't know the calls of other programs. In these modes nothing at all is changed.
+      // The guard can't judge the calls of local agents. In these modes nothing may be changed at all.
       const changesNothing = mode === "plan" || mode === "question";
       return changesNothing && this.requests.answer(request.approvalId, false, by);
     }

@@ -4,8 +4,8 @@ import { errorCode } from "../../../shared/errors.ts";
 import type { AuditEntry, AuditLogInfo } from "../../../shared/threads/audit-log.ts";
 
 /**
- * The file in which everything stands that agents wanted to do: one JSON record a line, only ever appended to.
- * The work never waits for it, and goes on without a line that can't be written.
+ * An append-only log of every tool call that agents wanted to make, one JSON record per line. Runs never wait
+ * for it, and continue if a line can't be written.
  */
 export class AuditLog {
   readonly path: string;

@@ -7,7 +7,7 @@ import type { LiveThread } from "../live-thread.ts";
 import { AuditLog } from "./audit-log.ts";
 import { describeCall } from "./describe-call.ts";
 
-/** Describes the calls of agents, and notes what became of them if the person wants that. */
+/** Describes agents' calls, and writes their outcome to the audit log if that is enabled. */
 export class CallLog {
   readonly file: AuditLog;
   private readonly settings: SettingsStore;
@@ -19,12 +19,12 @@ export class CallLog {
     this.parts = parts;
   }
 
-  /** `thread` is absent for a call that belongs to none. */
-  note(thread: LiveThread | undefined, call: ToolCall, decision: AuditDecision, reason?: string): void {
+  /** `thread` is absent for a call that belongs to no thread. */
+  record(thread: LiveThread | undefined, call: ToolCall, decision: AuditDecision, reason?: string): void {
     this.recordText(thread, call.toolName, this.describe(thread, call), decision, reason);
   }
 
-  /** For what is no tool call. `detail` must not hold a credential. */
+  /** Logs something that is not a tool call. `detail` must not contain a credential. */
   recordText(
     thread: LiveThread | undefined,
     tool: string,
@@ -51,7 +51,7 @@ export class CallLog {
     const tabId = isRecord(call.input) ? call.input.tab_id : undefined;
     return describeCall(call, {
       cwd: thread?.summary.cwd ?? "/",
-      mcpOrigin: mcpOriginOf?.(call.toolName),
+      mcpOrigin: mcpOriginOf(call.toolName),
       pageAddress: browser.pageAddress(typeof tabId === "string" ? tabId : undefined),
     });
   }

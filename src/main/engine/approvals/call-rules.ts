@@ -11,7 +11,10 @@ import type { LiveThread } from "../live-thread.ts";
 /** Stands for the working folder of a call that belongs to no thread; nothing lies inside it. */
 const unknownTaskFolder = "/var/empty/orvane-unknown-task";
 
-/** Rules and skills are files that may change at any time, and a call must not wait for all of them. */
+/**
+ * Rules and skills are files that may change at any time; they are cached this long, so that a call need not
+ * reread them all.
+ */
 const guardsMs = 20_000;
 
 interface KnownGuards {
@@ -20,7 +23,7 @@ interface KnownGuards {
   readonly guards: Promise<Guards>;
 }
 
-/** What the person, the organisation and the thread say about tool calls, as the guard wants to know it. */
+/** Collects the settings of the person, the organisation and the thread in the form that the guard takes. */
 export class CallRules {
   private readonly settings: SettingsStore;
   private readonly parts: Pick<EngineParts, "instructions" | "mcpOriginOf">;
@@ -55,14 +58,14 @@ export class CallRules {
       protectedPaths: [settings.userDataDir()],
       blockedSites: prefs.browserBlockedSites,
       mcpAlwaysAllow: prefs.mcpAlwaysAllow,
-      mcpOriginOf: (tool) => parts.mcpOriginOf?.(tool, projectPath),
+      mcpOriginOf: (tool) => parts.mcpOriginOf(tool, projectPath),
       orvaneIgnorePatterns,
     };
   }
 
-  /** What "always allow" remembers; nothing for a tool of the application itself. */
+  /** The key that "always allow" stores; undefined for a built-in tool. */
   mcpKeyFor(toolName: string, thread: LiveThread | undefined, scope: "tool" | "server"): string | undefined {
-    const origin: McpToolOrigin | undefined = this.parts.mcpOriginOf?.(toolName, thread?.summary.projectPath);
+    const origin: McpToolOrigin | undefined = this.parts.mcpOriginOf(toolName, thread?.summary.projectPath);
     if (!origin) return undefined;
     const { serverName, rawToolName, scopeKey } = origin;
     return scope === "server"
@@ -83,7 +86,7 @@ export class CallRules {
 
   private async readGuards(projectPath: string, instructions: string, orgRules: string): Promise<Guards> {
     const texts = await this.parts.instructions.guardTexts(projectPath).catch((error: unknown) => {
-      // What else the person says must not lose its force.
+      // The person's other restrictions must still apply.
       console.error("Rules and skills could not be read", error);
     });
     return guardsFromTexts([

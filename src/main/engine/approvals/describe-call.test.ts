@@ -7,7 +7,7 @@ const patch = "*** Begin Patch\n*** Update File: src/a.ts\n*** Delete File: ../b
 
 test.each<[string, unknown, string]>([
   ["run_commands", { commands: ["cd a", "npm test"] }, "cd a && npm test"],
-  // Cut first, half of the key would stay.
+  // If the text were cut before masking, half of the key would remain.
   ["run_commands", { commands: [`${"x".repeat(285)} sk-${secret}`] }, `${"x".repeat(285)} [gizli]`],
   ["apply_patch", { input: patch }, "src/a.ts, /b.ts"],
   ["editor", { path: "/project" }, "."],

@@ -24,7 +24,7 @@ export interface CallSurroundings {
   readonly pageAddress?: string | undefined;
 }
 
-/** One line about a tool call, for notices and the audit log. No credential of a command stands in it. */
+/** One line about a tool call, for notices and the audit log, with credentials masked. */
 export function describeCall(
   { toolName, input }: Omit<ToolCall, "toolCallId">,
   around: CallSurroundings,
@@ -58,7 +58,7 @@ function describeStep(fields: Readonly<Record<string, unknown>>, pageAddress?: s
     return typeof value === "string" ? [`${name}=${redactedStart(value, 120)}`] : [];
   });
   if (typeof x === "number" && typeof y === "number") parts.push(`@${x},${y}`);
-  // What the agent types may be anything, so only its length is told.
+  // The agent may type anything, such as a password, so only the length is logged.
   if (typeof text === "string") parts.push(`metin=${text.length} karakter`);
   if (typeof code === "string") parts.push(`betik=${redactedStart(code, 200)}`);
   if (typeof url !== "string" && pageAddress) parts.push(`sayfa=${redactedStart(pageAddress, 120)}`);

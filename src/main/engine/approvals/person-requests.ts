@@ -14,13 +14,13 @@ import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
 import type { CallLog } from "./call-log.ts";
 
-/** What settled a request: the person, a change of what is allowed, the clock, or the end of the agent. */
+/** What settled a request: the person, a change of mode or settings, a timeout, or the end of the agent. */
 export type AnsweredBy = "user" | "mode" | "timeout" | "stop";
 
 export interface WaitingCall {
   readonly request: ApprovalRequest;
   readonly call: ApprovalQuestion;
-  /** Absent for a call that belongs to none. */
+  /** Absent for a call that belongs to no thread. */
   readonly thread: LiveThread | undefined;
   readonly run: Run | undefined;
 }
@@ -82,7 +82,7 @@ export class PersonRequests {
       ...(reason && { reason }),
       ...(critical && { critical }),
     };
-    log.note(thread, call, "asked", reason);
+    log.record(thread, call, "asked", reason);
     if (thread) {
       if (toolName === handOverTool) browser.beginHandOver(thread, handOverReason(input));
       this.notifyOf(thread, call);
@@ -99,7 +99,7 @@ export class PersonRequests {
     });
   }
 
-  /** Answers false when the request doesn't wait any more. */
+  /** Returns false if the request is no longer pending. */
   answer(approvalId: string, approved: boolean, by: AnsweredBy): boolean {
     const waiting = this.waiting.get(approvalId);
     if (!waiting) return false;
@@ -115,7 +115,7 @@ export class PersonRequests {
     }
     const isAgreed = by === "user" || thread?.mode === "full";
     if (approved && isAgreed && run && call.toolName === planTool) run.isPlanApproved = true;
-    log.note(thread, call, approved ? "approved" : by === "timeout" ? "timeout" : "declined");
+    log.record(thread, call, approved ? "approved" : by === "timeout" ? "timeout" : "declined");
     if (by === "timeout") {
       const minutes = settings.prefs().approvalTimeoutMin;
       thread?.addNotice(translate("core.engine.notices.approvalTimedOut", { minutes }), "warn");
@@ -138,7 +138,7 @@ export class PersonRequests {
   }
 }
 
-/** Calls of sub-agents have no item until something is to be shown of them. */
+/** A sub-agent's call gets an item only when it has a status to show. */
 export function showStatus(thread: LiveThread, call: ApprovalQuestion, status: ToolItem["status"]): void {
   const { toolCallId: id, toolName, input } = call;
   if (!thread.changeItem("tool", id, { status })) thread.add({ kind: "tool", id, toolName, input, status });

@@ -16,7 +16,7 @@ const longestReviewMs = 10_000;
 
 /**
  * Has a model compare a step that would send something with what the person asked for. Only a clear yes
- * counts: after everything else the person is asked.
+ * counts; otherwise the person is asked.
  */
 export async function reviewStep(
   context: ReviewContext,
@@ -55,7 +55,7 @@ export async function review(
     } catch (error) {
       failure = error;
       if (signal.aborted) break;
-      // The next one may answer. A thread keeps its own model, whatever that does.
+      // Try the next model. The thread's own model is never put on cooldown.
       if (modelId !== thread?.summary.modelId) context.cooldowns.coolDown(modelId);
     }
   }

@@ -8,8 +8,8 @@ import { translate } from "../../../shared/texts/translate.ts";
 const dataFolder = ".orvane";
 
 /**
- * Where files from elsewhere are put so that the agent of a working folder can reach them. A repository could
- * bring a link of that name, which might lead anywhere.
+ * Returns the folder into which outside files are copied for the agent. A repository could contain a link of
+ * that name, which might lead anywhere.
  */
 export async function attachmentsFolder(cwd: string): Promise<string> {
   const root = await realpath(cwd);
@@ -25,12 +25,12 @@ export async function attachmentsFolder(cwd: string): Promise<string> {
   return folder;
 }
 
-/** Keeps the folder out of what git lists and commits. Without that the files are there all the same. */
+/** Hides the folder from git. A failure is harmless: the files are still there. */
 export async function hideFromGit(cwd: string, folder: string): Promise<void> {
   try {
     const repository = await lstat(join(cwd, ".git")).catch(unless("ENOENT"));
     if (repository?.isDirectory()) await excludeDataFolder(join(cwd, ".git", "info"));
-    // A worktree, or a part of a repository: that one's own list is not for us to find and change.
+    // A worktree or a subfolder of a repository, whose exclude file is elsewhere and not ours to change.
     else await writeFile(join(folder, ".gitignore"), "*\n", { flag: "wx" }).catch(unless("EEXIST"));
   } catch (error) {
     console.error(`Git will list the attachments in ${cwd}`, error);

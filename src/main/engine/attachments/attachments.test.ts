@@ -13,7 +13,7 @@ import { ThreadRecords } from "../threads/thread-records.ts";
 import { ingestAttachments } from "./ingest-attachments.ts";
 import type { RunTool } from "./media-facts.ts";
 
-// Others may keep the machine busy.
+// The machine may be busy.
 vi.setConfig({ testTimeout: 30_000 });
 const patient = { timeout: 20_000 };
 
@@ -31,7 +31,7 @@ async function attach(paths: readonly string[], run?: RunTool, cwd = project) {
   const request = { prompt: "", projectPath: project, modelId: "", mode: "ask", effort: "auto" } as const;
   const thread = createThread(threads, { ...request, budgetUsd: null }, { cwd });
   const { metas, text } = await ingestAttachments({ settings, remote }, thread, paths, run);
-  // Before the files stand a blank line and a sentence about them.
+  // The files are preceded by a blank line and an introductory sentence.
   return { metas, lines: text.split("\n").slice(3) };
 }
 
@@ -161,7 +161,7 @@ test("to a project on a server the files are sent, each content once", async () 
   await ssh.test(connection);
   await ssh.trustHostKey(connection.id);
 
-  // Here lies something else under the path that the project has on the server.
+  // Locally, something else exists at the path that the project has on the server.
   const remote = { connectionId: connection.id, path: project };
   const start = (paths: readonly string[]) =>
     engine.startThread(request({ projectPath: `ssh://${connection.id}${project}`, remote, paths }));

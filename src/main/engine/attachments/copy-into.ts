@@ -3,7 +3,10 @@ import { copyFile, type FileHandle, lstat, open, stat } from "node:fs/promises";
 import { join, parse } from "node:path";
 import { errorCode } from "../../../shared/errors.ts";
 
-/** Answers the path of the copy. Where the folder has the same file already, that is it; others keep their names. */
+/**
+ * Returns the path of the copy. An identical file in the folder is reused; different ones are never
+ * overwritten.
+ */
 export async function copyInto(folder: string, path: string, fileName: string): Promise<string> {
   const { name, ext } = parse(fileName);
   for (let number = 1; ; number++) {

@@ -49,7 +49,7 @@ export function sizeText(bytes: number): string {
 const inQuotes = (text: string) =>
   text.replaceAll('"', "&quot;").replaceAll("\n", "&#10;").replaceAll("\r", "&#13;");
 
-/** Nothing for what is no text, whatever its name says. */
+/** Returns undefined for content that is not text, whatever the file's name. */
 function decodeText(bytes: Buffer): string | undefined {
   const mark = bytes.toString("latin1", 0, 2);
   if (mark === "\xff\xfe") return new TextDecoder("utf-16le").decode(bytes);
@@ -58,7 +58,7 @@ function decodeText(bytes: Buffer): string | undefined {
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch {
-    // An older text, such as one from Windows.
+    // A legacy encoding, such as from Windows.
     return new TextDecoder("windows-1252").decode(bytes);
   }
 }

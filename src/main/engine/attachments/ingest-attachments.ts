@@ -16,8 +16,8 @@ import { type RunTool, runMediaTool } from "./media-facts.ts";
 type FoundFile = Omit<AttachedFile, "shownPath">;
 
 /**
- * Reads the files that come with a message, and brings those from elsewhere to where the agent works. Nothing is
- * brought there when one of them can't be sent.
+ * Reads a message's attachments, and copies outside ones to where the agent works. Nothing is copied if any
+ * of them can't be sent.
  */
 export async function ingestAttachments(
   { settings, remote }: Pick<EngineContext, "settings" | "remote">,
@@ -73,7 +73,7 @@ async function filesToSend(
   return files;
 }
 
-/** Nothing when there is no file: a folder, or something that was deleted meanwhile. */
+/** Returns undefined for a folder, or for a file that was deleted meanwhile. */
 async function findFile(path: string): Promise<FoundFile | undefined> {
   const status = await stat(path).catch(() => undefined);
   if (!status?.isFile()) return undefined;
@@ -85,7 +85,7 @@ async function findFile(path: string): Promise<FoundFile | undefined> {
   };
 }
 
-/** Answers the files' paths as the agent sees them from its folder. */
+/** Returns the files' paths relative to the agent's folder. */
 async function bringIn(cwd: string, files: readonly FoundFile[]): Promise<readonly string[]> {
   const root = await realpath(cwd);
   const isAnyOutside = files.some(({ path }) => !isInside(root, path));

@@ -2,7 +2,7 @@ import { runChild } from "../../../shared/node/run-child.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
-/** Answers what the program printed; nothing when it failed. */
+/** Returns the program's output; undefined if it failed. */
 export type RunTool = (program: string, ...args: readonly string[]) => Promise<string>;
 
 const limits = { timeoutMs: 30_000, maxBytes: 16 * 1024 * 1024 };
@@ -25,7 +25,7 @@ const readPdf = `function run(argv) {
 export const pdfText = async (path: string, run: RunTool): Promise<string> =>
   (await run("osascript", "-l", "JavaScript", "-e", readPdf, path)).trim();
 
-/** Such as "2m 5s"; empty when it can't be told. */
+/** Such as "2m 5s"; empty if unknown. */
 export async function mediaDuration(path: string, run: RunTool): Promise<string> {
   const told = /estimated duration:\s*([\d.]+)/i.exec(await run("afinfo", path))?.[1];
   const length =

@@ -1,4 +1,4 @@
-/** A run that mends what the checks after another one have found. */
+/** A run that fixes what the checks after the previous run have found. */
 export interface CheckRound {
   /** From 1. */
   readonly round: number;

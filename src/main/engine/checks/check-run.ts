@@ -21,7 +21,7 @@ export interface CheckOptions extends Pick<EngineParts, "snapshots" | "limits"> 
 const mostInNotice = 40;
 const mostLeftovers = 5;
 
-/** Looks at what a run has changed. Answers what the agent shall mend in another run, if anything. */
+/** Checks what a run has changed. Returns what the agent should fix in another run, if anything. */
 export async function checkRun(
   options: CheckOptions,
   thread: LiveThread,
@@ -53,7 +53,7 @@ async function warnOfLeftovers(
   { before, after, files }: RunChanges,
 ): Promise<void> {
   if (!before || !after || files.length === 0) return;
-  // It only helps; the run went well without it.
+  // The diff is optional; without it the run still succeeded.
   const diff = await snapshots.diff(thread.summary.cwd, before, after).catch(() => "");
   const leftovers = findDebugLeftovers(diff);
   if (leftovers.length === 0) return;
@@ -64,7 +64,10 @@ async function warnOfLeftovers(
   thread.addNotice(translate("core.engine.notices.debugLeftover", { locations }), "warn");
 }
 
-/** The errors in what the run has changed. Nothing when the checks could not tell; the person then knows why. */
+/**
+ * Returns the errors in what the run has changed; undefined if the checks couldn't run, in which case the
+ * person is told why.
+ */
 async function findErrors(
   { approvals }: CheckOptions,
   thread: LiveThread,
@@ -90,7 +93,7 @@ async function findErrors(
     thread.addNotice(translate("core.fixes.lint.unparsedFailure", { command, code, tail }), "warn");
   }
   const errors = errorsIn(outcome.diagnostics, changedFiles, thread.summary.cwd);
-  // What failed unread is no pass.
+  // A failure with unreadable output doesn't count as a pass.
   return errors.length === 0 && outcome.unreadable.length > 0 ? undefined : errors;
 }
 

@@ -22,7 +22,7 @@ const tracing: readonly RegExp[] = [
   /\bfmt\.Println\s*\(\s*["'](?:DEBUG|TEMP)/i,
 ];
 
-/** Added lines of a unified diff that look like tracing code for a search that is over. */
+/** Finds added lines of a unified diff that look like leftover debugging code. */
 export function findDebugLeftovers(diff: string): readonly DebugLeftover[] {
   const found: DebugLeftover[] = [];
   let file = "";

@@ -21,7 +21,7 @@ export function listDiagnostics(diagnostics: readonly Diagnostic[], most: number
   return lines.join("\n");
 }
 
-/** What the agent is asked to mend. */
+/** The prompt that asks the agent to fix the errors. */
 export const fixPrompt = (diagnostics: readonly Diagnostic[], round: number, maxRounds: number): string =>
   [
     translate("core.lintLoop.fixPromptIntro", { round, maxRounds }),

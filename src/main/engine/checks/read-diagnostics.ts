@@ -36,7 +36,7 @@ const general = new RegExp(
   "i",
 );
 const fileHeading = /^\S*\.(?:tsx?|[mc]?jsx?|vue|svelte|py|rs|go|s?css|json)$/;
-/** Of lines that are longer only this much is looked at. */
+/** Only this much of a longer line is parsed. */
 const longestLine = 4_000;
 
 /** The faults in the output of any of the usual checkers. */

@@ -25,7 +25,7 @@ export interface UnreadableFailure {
 const keep = { head: 1_500_000, tail: 500_000 };
 const tailLength = 600;
 
-/** Runs a project's type checkers and linters one after the other. One that can't run to its end is the last. */
+/** Runs a project's type checkers and linters in order, stopping after one that can't finish. */
 export async function runChecks(
   { commands, timeoutSec }: LintLoopConfig,
   rules: PermissionOptions,

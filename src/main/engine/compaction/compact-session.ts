@@ -33,7 +33,7 @@ export async function compactSession(
   return { messages: shorter };
 }
 
-/** The running message stays word for word, and the standing rules that were cut are told again at once. */
+/** The current message is kept verbatim, and the standing rules that were cut are repeated at once. */
 async function withInstructions(
   context: EngineContext,
   thread: LiveThread,

@@ -18,7 +18,7 @@ export interface Compaction {
   readonly costUsd: number | null;
 }
 
-/** The agent goes on from a summary of what was said. The thread keeps everything that it shows. */
+/** Replaces the agent's history with a summary. The thread keeps all its items. */
 export async function compactThread(context: EngineContext, threadId: string): Promise<Compaction> {
   const { threads, settings, onRunEnd } = context;
   const thread = await threads.load(threadId, settings.prefs().mode);
@@ -50,7 +50,7 @@ export async function compactThread(context: EngineContext, threadId: string): P
   });
 }
 
-/** As the agent remembers it; of a thread whose session is gone, what it shows. */
+/** The agent's history, or the thread's items if its session is gone. */
 async function readTranscript({ runtime }: EngineContext, { state }: LiveThread): Promise<string> {
   const said = state.sessionId ? await runtime.readLiveMessages(state.sessionId) : undefined;
   const messages = [...(said ?? []), ...(state.seedMessages ?? [])];

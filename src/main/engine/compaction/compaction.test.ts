@@ -85,7 +85,7 @@ test("a conversation is summed up for the agent while its thread shows all of it
   const said = gateway.chats.at(-1)?.messages.map(({ content }) => String(content)) ?? [];
   expect(said[0]).toContain("They said hello.");
   expect(said).toHaveLength(3);
-  // What every session is told is told again.
+  // The standing rules are repeated.
   expect(said[2]).toContain(agentRules);
 });
 

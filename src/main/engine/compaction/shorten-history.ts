@@ -1,7 +1,7 @@
 import { blocksOf, type HistoryBlock, type HistoryMessage } from "../../../agent/history.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
-/** So many of the last messages stay word for word. */
+/** This many of the last messages are kept verbatim. */
 const keptMessages = 4;
 const digestLines = 24;
 const digestLineLength = 280;
@@ -24,7 +24,7 @@ export function applySummary(messages: History, summary: string): History {
   return splice(messages, cut, text, translate("core.compaction.summaryAck"));
 }
 
-/** The same without a model: of each older message, the beginning is kept. */
+/** The fallback without a model: keeps the beginning of each older message. */
 export function digestOlder(messages: History): History {
   const cut = findCut(messages);
   if (cut === 0 || messages.length <= keptMessages + 2) return messages;

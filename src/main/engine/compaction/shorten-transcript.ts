@@ -5,7 +5,7 @@ const longestParagraph = 160;
 /** How far the kept part may begin later, so that it begins with a line. */
 const lineSearch = 2_000;
 
-/** Keeps the end, and of what stands before it the beginnings of the last paragraphs. */
+/** Keeps the end of the text, and before it the beginnings of the last paragraphs. */
 export function shortenTranscript(text: string, longest: number): string {
   if (text.length <= longest) return text;
   const digestLength = Math.min(longestDigest, Math.floor(longest / 10));

@@ -22,7 +22,7 @@ export interface Summary {
   readonly costUsd: number | null;
 }
 
-/** Has the thread's own model sum up what was said. Rejects with the text for the person. */
+/** Has the thread's own model summarise the conversation. Rejects with a message for the person. */
 export async function summarize(
   context: EngineContext,
   thread: LiveThread,
@@ -62,7 +62,7 @@ export async function summarize(
   if (answer.kind === "refusal") {
     throw new Error(translate("core.engine.errors.compactionHttp", { status: answer.status }));
   }
-  // What was answered is paid, whether it can be used or not.
+  // The answer is paid for, whether or not it is usable.
   recordSideCall(context, thread, { ...answer, askedModelId: modelId });
   const text = answer.text.trim();
   if (!text) throw new Error(translate("core.engine.errors.emptySummary"));

@@ -57,16 +57,16 @@ test("a run that changed nothing, and one whose folder was replaced, say so", as
 });
 
 test("conversation and files go back to before a message", async () => {
-  const { engine, gateway, start, tell, folder, bin } = await openRepositoryEngine(
+  const { engine, gateway, start, sendAndWait, folder, bin } = await openRepositoryEngine(
     { "a.txt": "0\n", "b.txt": "0\n", "mine.txt": "0\n" },
     { replies: [writes("a.txt", "1"), { text: "First." }] },
   );
   const { summary } = await start();
   gateway.answer(writes("a.txt", "2"), { text: "Second." });
-  await tell(summary.id, "Second");
+  await sendAndWait(summary.id, "Second");
   await writeFiles(folder, { "mine.txt": "mine\n" });
   gateway.answer(writes("b.txt", "3"), { text: "Third." });
-  const thread = await tell(summary.id, "Third");
+  const thread = await sendAndWait(summary.id, "Third");
   await writeFiles(folder, { "b.txt": "mine\n" });
 
   expect(await engine.restoreCheckpoint(summary.id, messageId(thread, "Second"))).toBe("Second");
@@ -80,17 +80,17 @@ test("conversation and files go back to before a message", async () => {
   ]);
 
   gateway.answer({ text: "Again." });
-  const again = await tell(summary.id, "Again");
+  const again = await sendAndWait(summary.id, "Again");
   const said = gateway.chats.at(-1)?.messages.map(({ content }) => String(content));
   expect(said?.some((text) => text.includes("Second") || text.includes("Third"))).toBe(false);
-  // The rules stand in the first message, and are not told again.
+  // The rules are in the first message, and are not repeated.
   expect(said?.filter((text) => text.includes(agentRules))).toHaveLength(1);
 
-  // With nothing left before it, the agent hears the rules anew.
+  // With no earlier message left, the rules are sent again.
   await engine.restoreCheckpoint(summary.id, messageId(again));
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("0\n");
   gateway.answer({ text: "New." });
-  await tell(summary.id, "New");
+  await sendAndWait(summary.id, "New");
   expect(gateway.chats.at(-1)?.messages).toHaveLength(1);
   expect(String(gateway.chats.at(-1)?.messages[0]?.content)).toContain(agentRules);
 });

@@ -12,7 +12,7 @@ import { modelConnection } from "../sessions/model-connection.ts";
 import type { Step } from "../snapshots/restore-files.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
 
-/** Conversation and files are as they were before the message. Answers its text. */
+/** Restores conversation and files to their state before the message. Returns its text. */
 export async function restoreCheckpoint(
   context: EngineContext,
   snapshots: Snapshots,
@@ -37,8 +37,8 @@ export const hasCheckpoint = (item: UserItem): item is CheckpointItem =>
 type CheckpointItem = UserItem & { readonly checkpoint: Checkpoint; readonly run: RunRecord };
 
 /**
- * To be called while the thread is occupied. Whatever fails, the thread is as it was. Unless forced, it returns
- * the files that somebody has changed since, and does nothing when there are any.
+ * Call only while the thread is occupied. On any failure the thread is unchanged. Unless forced, it does
+ * nothing if files have been changed since, and returns those.
  */
 export async function restoreItem(
   context: EngineContext,
@@ -94,7 +94,7 @@ async function openEarlierSession(
   return session;
 }
 
-/** Through the changes of every run since, the latest first. What was undone is back already. */
+/** The steps back through every run since, the latest first. Runs that were already undone are skipped. */
 async function stepsBackTo(
   snapshots: Snapshots,
   thread: LiveThread,

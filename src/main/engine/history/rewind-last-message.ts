@@ -8,7 +8,7 @@ import type { Snapshots } from "../snapshots/snapshots.ts";
 import { digestHistory } from "./digest-history.ts";
 import { hasCheckpoint, restoreItem } from "./restore-checkpoint.ts";
 
-/** With conflicts, the files that somebody has changed since the run, nothing was taken back. */
+/** With conflicts (files that have been changed since the run), nothing was taken back. */
 export type RewindOutcome = RewoundMessage | { readonly conflicts: readonly string[] };
 
 interface RewoundMessage {
@@ -17,7 +17,7 @@ interface RewoundMessage {
   readonly filesKept: boolean;
 }
 
-/** Takes the last message back, with what it set off. With a time limit, only if it was sent within that. */
+/** Takes back the last message and its effects. With a time limit, only if it was sent that recently. */
 export async function rewindLastMessage(
   context: EngineContext,
   snapshots: Snapshots,

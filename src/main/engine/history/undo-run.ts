@@ -12,10 +12,10 @@ export interface UndoRequest {
   readonly force?: boolean;
 }
 
-/** The number of files, or those that have changed since; then nothing was done. */
+/** The number of files, or the files that have changed since; in that case nothing was done. */
 export type UndoOutcome = { readonly files: number } | { readonly conflicts: readonly string[] };
 
-/** Takes back what a run has changed in the project, or does it again. */
+/** Undoes or redoes what a run has changed in the project. */
 export async function undoRun(
   context: EngineContext,
   snapshots: Snapshots,

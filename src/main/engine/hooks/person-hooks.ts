@@ -24,8 +24,8 @@ export interface HookOccasion {
 }
 
 /**
- * Runs the person's own commands for an event, one after the other. What comes of them shows in the thread and
- * changes nothing else.
+ * Runs the person's own commands for an event, in order. Their outcome is shown in the thread and has no
+ * other effect.
  */
 export async function runPersonHooks(
   { settings, approvals }: PersonHooksOptions,
@@ -78,7 +78,7 @@ export async function runPersonHooks(
   }
 }
 
-/** Under the application's name, and under the one by which older hooks know it. */
+/** Each variable is set under the application's name, and under the former name that older hooks use. */
 function hookEnvironment({
   EVENT,
   ...others

@@ -17,12 +17,12 @@ export interface CommandLineRun {
   readonly timedOut: boolean;
   /** Null when it could not start or was ended. */
   readonly exitCode: number | null;
-  /** Errors included. */
+  /** Standard output and standard error. */
   readonly output: string;
   readonly durationMs: number;
 }
 
-/** Runs a command of the person as they would have typed it. Whatever becomes of it is a value. */
+/** Runs one of the person's commands in their shell. Never rejects: failures are returned. */
 export async function runCommandLine(
   commandLine: string,
   { cwd, timeoutSec, signal, env, keep }: CommandLineOptions,
@@ -58,7 +58,7 @@ export async function runCommandLine(
   }
 }
 
-/** The beginning and the end of a text of any length. */
+/** Keeps the beginning and the end of a text of any length. */
 class KeptText {
   private readonly keep: CommandLineOptions["keep"];
   private readonly decoder = new TextDecoder();

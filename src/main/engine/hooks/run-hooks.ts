@@ -48,7 +48,7 @@ async function afterTool(
   return { ...(publicOutput !== undefined && { output: publicOutput }), ...(context && { context }) };
 }
 
-/** Rules for certain files join the conversation when the agent comes to such a file. */
+/** Adds rules for certain files to the conversation when the agent touches such a file. */
 async function announceRules(
   { instructions }: RunHooksOptions,
   thread: LiveThread,

@@ -6,7 +6,10 @@ import { recordFailure } from "../runs/fail-run.ts";
 
 const drainAfterMs = 60;
 
-/** Sends the next message that waits, if it may be sent by itself. It stays in the queue until the thread has it. */
+/**
+ * Sends the next queued message, if it may be sent automatically. It stays in the queue until it is in the
+ * thread.
+ */
 export function drainQueue(context: EngineContext, thread: LiveThread): void {
   if (!isReady(thread)) return;
   setTimeout(async () => {

@@ -3,7 +3,7 @@ import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { enqueueMessage, withoutMessage } from "./queued-messages.ts";
 
-/** Puts a message at the end of the queue. One that comes from there already changes its place. */
+/** Appends a message to the queue. One that is already queued moves to the end. */
 export function queueMessage(thread: LiveThread, request: SendMessageRequest, queueId?: string): void {
   const { threadId: _, delivery: _delivery, ...message } = request;
   const queue = withoutMessage(thread.state.queue ?? [], queueId);

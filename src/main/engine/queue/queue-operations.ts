@@ -12,7 +12,7 @@ import {
 
 type Queue = readonly QueuedMessage[];
 
-/** What a person does with the messages that wait in a thread. */
+/** The person's operations on a thread's queue. */
 export function queueOperations(context: EngineContext) {
   const load = (threadId: string): Promise<LiveThread> =>
     context.threads.load(threadId, context.settings.prefs().mode);

@@ -22,7 +22,7 @@ export class RemoteThreads {
     this.options = options;
   }
 
-  /** What works on the thread's project in place of this computer; nothing for one that lies here. */
+  /** The executors for a thread's remote project; undefined for a local one. */
   executorsFor(thread: LiveThread): ToolExecutors | undefined {
     const { remote } = thread.summary;
     if (!remote) return undefined;
@@ -43,7 +43,7 @@ export class RemoteThreads {
     };
   }
 
-  /** Brings a file of this computer to the thread's server. Answers its path as the agent sees it. */
+  /** Uploads a local file to the thread's server. Returns its path as the agent sees it. */
   addAttachment(thread: LiveThread, file: Attachment): Promise<string> {
     const connection = this.connectionOf(thread);
     const { cwd } = thread.summary;
@@ -52,7 +52,7 @@ export class RemoteThreads {
     );
   }
 
-  /** For the person who has seen that the connection was lost. Rejects with the text that says why it still is. */
+  /** Checks a lost connection again. Rejects with the reason if it is still lost. */
   async reconnect(threadId: string): Promise<void> {
     const { threads, settings, ssh } = this.options;
     const thread = await threads.load(threadId, settings.prefs().mode);
@@ -69,7 +69,7 @@ export class RemoteThreads {
     return connection;
   }
 
-  /** Whether the server can be reached is seen from what happens to the agent's tools. */
+  /** The outcome of the agent's tools shows whether the server can be reached. */
   private async watch(thread: LiveThread, work: () => Promise<string>): Promise<string> {
     try {
       const answer = await work();
@@ -89,7 +89,7 @@ function recordConnectionLost(thread: LiveThread, reason: string): void {
   thread.addNotice(reason, "warn");
 }
 
-/** Answers whether the connection counted as lost. */
+/** Returns whether the connection counted as lost. */
 function recordConnectionRestored(thread: LiveThread): boolean {
   const { remote } = thread.summary;
   if (remote?.lostAt === undefined) return false;

@@ -1,6 +1,6 @@
 const cooldownMs = 10 * 60 * 1000;
 
-/** Models that failed when they stood in for another one. For a while nobody is given them again. */
+/** Models that failed as a substitute for another one. They are not used again for a while. */
 export class ModelCooldowns {
   private readonly ends = new Map<string, number>();
 
@@ -8,7 +8,7 @@ export class ModelCooldowns {
     this.ends.set(modelId, Date.now() + cooldownMs);
   }
 
-  /** The model itself, unless it must rest or there is none. */
+  /** Returns the model, or undefined if it is on cooldown. */
   available(modelId: string | undefined): string | undefined {
     if (!modelId || (this.ends.get(modelId) ?? 0) > Date.now()) return undefined;
     this.ends.delete(modelId);

@@ -5,15 +5,15 @@ import { isImageRefusal } from "../../../shared/threads/image-refusal.ts";
 import { imageRefusedText } from "../agent-texts.ts";
 
 /**
- * Some accounts can't send images to models. Once the gateway has said so, every agent goes on with a
- * text in place of each image.
+ * Some accounts can't send images to models. Once the gateway has said so, every agent continues with a text
+ * in place of each image.
  */
 export class RefusedImages {
   private isRefused = false;
   /** The same record each time, so that a request can reuse what was written for the one before. */
   private readonly replaced = new WeakMap<HistoryMessage, HistoryMessage>();
 
-  /** Nothing when the messages may stay as they are. */
+  /** Returns undefined if the messages need no change. */
   withoutImages(messages: readonly HistoryMessage[]): readonly HistoryMessage[] | undefined {
     if (!this.isRefused) return undefined;
     return messages.map((message) => {
@@ -40,7 +40,7 @@ export class RefusedImages {
   }
 }
 
-/** Puts the text in the place of each image, however deep it lies. What holds none stays the same record. */
+/** Replaces each image at any depth with the text. A value without images is returned unchanged. */
 export function replaceImages(value: unknown): unknown {
   if (Array.isArray(value)) {
     const entries = value.map(replaceImages);

@@ -1,7 +1,7 @@
 import { isRecord } from "../../../shared/is-record.ts";
 import type { EffortLevel } from "../../../shared/settings/preferences.ts";
 
-/** Calls of these make a turn one of computer use. */
+/** A call of one of these tools makes a turn a computer-use turn. */
 const computerTurnTools: ReadonlySet<unknown> = new Set([
   "computer_apps",
   "computer_state",
@@ -30,7 +30,7 @@ interface ChatMessage {
 
 type ChatBody = Readonly<Record<string, unknown>>;
 
-/** The request as it shall go out; the very same record when nothing of it is to be changed. */
+/** Returns the request to send; the same object if nothing changes. */
 export function shapeRequest(body: ChatBody, { computerModel, fastModel }: RequestShape): ChatBody {
   const messages = (Array.isArray(body.messages) ? body.messages : []) as readonly ChatMessage[];
   let shaped = body;
@@ -52,7 +52,7 @@ const withEffort = (body: ChatBody, effort: string): ChatBody =>
     ? { ...body, reasoning: { ...body.reasoning, effort } }
     : { ...body, reasoning_effort: effort };
 
-/** The agent has used the computer since the person's last word. */
+/** Whether the agent has used the computer since the person's last message. */
 export function inComputerTurn(messages: readonly ChatMessage[]): boolean {
   const last = messages.findLast((message) => message.role === "user" || callsComputer(message));
   return last !== undefined && callsComputer(last);
@@ -61,7 +61,7 @@ export function inComputerTurn(messages: readonly ChatMessage[]): boolean {
 const callsComputer = (message: ChatMessage) =>
   message.tool_calls?.some((call) => computerTurnTools.has(call.function?.name)) ?? false;
 
-/** The request only goes on from computer steps that have all succeeded. */
+/** Whether the request only follows up on computer steps that all succeeded. */
 export function isRoutineComputerFollowUp(messages: readonly ChatMessage[]): boolean {
   const steps = messages.slice(messages.findLastIndex((message) => message.role !== "tool") + 1);
   if (steps.length === 0) return false;

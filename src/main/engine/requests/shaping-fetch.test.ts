@@ -11,7 +11,7 @@ const result = (content: unknown) => ({ role: "tool", tool_call_id: "1", content
 const computerModel = { model: "gpt-6.2-sol", effort: "medium" } as const;
 const fastModel = (id: string) => fastModelFor(id, ["gpt-6-luna", "claude-haiku-5-5"]);
 
-/** What each attempt was sent with; the statuses are answered in order. */
+/** Returns what each attempt sent; the attempts get the given statuses in order. */
 async function send(
   messages: readonly object[],
   shape: RequestShape,

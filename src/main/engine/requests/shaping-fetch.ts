@@ -6,7 +6,7 @@ import { type RequestShape, shapeRequest } from "./shape-request.ts";
 
 export interface ShapingOptions {
   readonly cooldowns: ModelCooldowns;
-  /** Asked anew for each request, because the person may have changed it. Nothing leaves requests as they are. */
+  /** Called for each request, because the person may have changed it. Undefined leaves requests unchanged. */
   shape(): RequestShape | undefined;
 }
 
@@ -36,13 +36,13 @@ export function createShapingFetch(base: ModelFetch, { cooldowns, shape }: Shapi
     if (!isOtherModel || !isAboutTheModel || request.signal.aborted) return response;
 
     cooldowns.coolDown(String(shaped.model));
-    // What the refused request would still have said doesn't matter.
+    // The body of the refused response is not needed.
     response.body?.cancel().catch(() => {});
     return send({ ...shaped, model: body.model });
   };
 }
 
-/** To read a long conversation takes a while, and most have nothing to do with computer use. */
+/** Parsing a long conversation is slow, and most have nothing to do with computer use. */
 const callsComputerTools = (body: string) =>
   /"function":\{"name":"(computer_|open_on_computer)/.test(body.slice(body.indexOf('"messages":')));
 

@@ -12,7 +12,7 @@ export class StallError extends Error {
   }
 }
 
-/** Closes a connection that has fallen silent, so that nobody waits for it for ever. */
+/** Closes a connection that has gone silent, so that the run doesn't hang. */
 export function createStallWatchdogFetch(inner: ModelFetch, limits = stallLimits): ModelFetch {
   return async (url, request) => {
     const stall = new AbortController();

@@ -30,8 +30,8 @@ export function userItem({ prompt, images, files, attachments }: Message): UserI
 }
 
 /**
- * Puts the message into the thread, which runs from now on. In the same moment it leaves the queue. Answers the
- * message as the agent shall get it.
+ * Adds the message to the thread, marks the thread as running and removes the message from the queue, all in
+ * one step. Returns the message for the agent.
  */
 export function addMessage(
   thread: LiveThread,

@@ -6,7 +6,7 @@ import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { assertAgentCanWork } from "./assert-agent-can-work.ts";
 
-/** Policy, limits and the thread's own budget, which may have come with the message. */
+/** Checks policy, limits and the thread's own budget, which may have come with the message. */
 export async function assertMayContinue(
   { limits, settings }: EngineContext,
   thread: LiveThread,

@@ -10,7 +10,7 @@ import { reportEnd } from "./end-run.ts";
 import { recordFailure } from "./fail-run.ts";
 import { recordChanges } from "./run-snapshots.ts";
 
-/** What belongs to the end of a run in which the agent had its last word. The thread counts as running until then. */
+/** The end-of-run work after the agent's final answer. The thread counts as running until it is done. */
 export async function completeRun(context: EngineContext, thread: LiveThread, run: Run): Promise<void> {
   reportEnd(context, thread, run, "done");
   let ending: RunEnding = "done";
@@ -25,7 +25,7 @@ export async function completeRun(context: EngineContext, thread: LiveThread, ru
     thread.change({ running: false, ending });
     void context.threads.pushList();
   }
-  // A deleted thread has nothing more to tell.
+  // A deleted thread sends no notification.
   if (context.threads.find(thread.id) !== thread) return;
   context.notify({
     kind: "done",

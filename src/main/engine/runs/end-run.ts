@@ -10,13 +10,13 @@ import { recordChanges } from "./run-snapshots.ts";
 export interface EndOptions {
   /** For the person. */
   readonly note?: string;
-  /** Until it settles, the agent may still change files. */
+  /** Until this settles, the agent may still change files. */
   readonly agentStops?: Promise<unknown>;
 }
 
 /**
- * Ends a run that did not come to its end by itself. Only the first call for a run does anything. The queue
- * waits until the person goes on with it.
+ * Ends a run that was stopped or failed. Only the first call for a run has an effect. The queue is paused
+ * until the person resumes it.
  */
 export function endRun(
   context: EngineContext,
@@ -27,11 +27,11 @@ export function endRun(
 ): void {
   if (!run.end()) return;
   if (thread.run === run) thread.run = undefined;
-  // Nothing had begun yet that anybody saw.
+  // Nothing visible had begun yet.
   if (run.itemId === undefined) return;
 
   if (note) thread.addNotice(note);
-  // An agent that has had its last word was reported then.
+  // If the agent had given its final answer, the run was reported then.
   if (run.undelivered !== undefined) {
     const message = { role: "user", content: run.undelivered } as const;
     // The next message may well be "go on".
@@ -43,7 +43,7 @@ export function endRun(
   if (!hadLastWord) void recordChanges(context, thread, run, agentStops);
 }
 
-/** The agent works no longer: nothing streams or runs any more, and the run's time and cost are settled. */
+/** Called when the agent has stopped: closes streaming items, and settles the run's time and cost. */
 export function reportEnd(context: EngineContext, thread: LiveThread, run: Run, ending: RunEnding): void {
   run.ending = ending;
   const now = Date.now();

@@ -6,13 +6,13 @@ import { pauseQueue } from "../queue/pause-queue.ts";
 import type { Run } from "../run.ts";
 import { endRun } from "./end-run.ts";
 
-/** Tells the person what went wrong, in the thread and outside it. */
+/** Reports a failure to the person, in the thread and as a notification. */
 export function recordFailure(context: EngineContext, thread: LiveThread, error: unknown): void {
   thread.addNotice(errorMessage(error), "error");
   announceFailure(context, thread);
 }
 
-/** For a failure that stands in the thread already. */
+/** For a failure that is already shown in the thread. */
 export function announceFailure(context: EngineContext, thread: LiveThread): void {
   pauseQueue(thread);
   context.notify({
@@ -23,7 +23,7 @@ export function announceFailure(context: EngineContext, thread: LiveThread): voi
   });
 }
 
-/** Ends a run because of an error. A run that is over already has nothing more to say. */
+/** Ends a run because of an error. Does nothing if the run is already over. */
 export function failRun(context: EngineContext, thread: LiveThread, run: Run, error: unknown): void {
   if (run.isOver) return;
   recordFailure(context, thread, error);
@@ -33,7 +33,7 @@ export function failRun(context: EngineContext, thread: LiveThread, run: Run, er
   endRun(context, thread, run, "error", { note });
 }
 
-/** Another model could go on at once. */
+/** Whether switching to another model would help. */
 const isModelUnavailable = (error: unknown): boolean =>
   /model_temporarily_unavailable|model_not_available|model is temporarily unavailable|model is turned off/i.test(
     String(error),

@@ -10,8 +10,8 @@ import { failRun } from "./fail-run.ts";
 import { giveToLocalAgent } from "./give-to-local-agent.ts";
 
 /**
- * Has the agent work on a message that stands in the thread. Resolves when it is at work, or when that has
- * failed; both then show in the thread.
+ * Passes a message that is already in the thread to the agent. Resolves when the agent has started or failed
+ * to; both show in the thread.
  */
 export async function giveToAgent(
   context: EngineContext,

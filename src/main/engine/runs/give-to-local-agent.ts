@@ -11,7 +11,7 @@ import { endRun } from "./end-run.ts";
 import { announceFailure, failRun } from "./fail-run.ts";
 import { recordStart } from "./run-snapshots.ts";
 
-/** Has a local agent work on a message that stands in the thread, and ends the run after its turn. */
+/** Has a local agent work on a message that is already in the thread, and ends the run after its turn. */
 export async function giveToLocalAgent(
   context: EngineContext,
   thread: LiveThread,

@@ -1,9 +1,9 @@
 import type { CheckRound } from "../checks/check-round.ts";
 
-/** Where a message comes from when nobody has just written it. */
+/** The origin of a message that the person has not just typed. */
 export interface MessageOrigin {
   /** Its entry in the thread's queue, which it leaves once the thread has it as an item. */
   readonly queueId?: string;
-  /** It mends what the checks after the current run have found, and takes that run's place. */
+  /** It fixes what the checks after the current run have found, and replaces that run. */
   readonly checkRound?: CheckRound;
 }

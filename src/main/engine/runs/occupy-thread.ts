@@ -4,9 +4,9 @@ import { drainQueue } from "../queue/drain-queue.ts";
 import { Run } from "../run.ts";
 
 /**
- * For work on a thread as a whole: its history, its files or its folder. Nothing else begins in it meanwhile,
- * and messages wait in its queue. Rejects with the given text when something goes on in it already. The signal
- * says that the person wants the thread to stop.
+ * Locks a thread for work on its history, files or folder. Nothing else starts in it meanwhile, and messages
+ * wait in its queue. Rejects with the given text if the thread is busy. The signal is aborted when the person
+ * stops the thread.
  */
 export async function occupyThread<T>(
   context: EngineContext,
@@ -18,7 +18,7 @@ export async function occupyThread<T>(
   const run = new Run();
   thread.run = run;
   const result = (async () => {
-    // The last run may still be written down.
+    // The previous run's snapshot may still be pending.
     await thread.recording;
     return work(run.signal);
   })();

@@ -16,7 +16,10 @@ import { toolOutputText } from "./tool-output-text.ts";
 
 const updatePlanToolName = "update_plan";
 
-/** Writes what an agent says and does into its thread, while it happens. How its turn ends, the turn itself tells. */
+/**
+ * Turns an agent's events into items of its thread as they happen. The end of a turn is reported by the
+ * turn's promise.
+ */
 export function followAgents(context: EngineContext): void {
   context.runtime.subscribe((event: RuntimeEvent) => {
     const thread = context.threads.forSession(event.payload.sessionId);
@@ -78,13 +81,13 @@ function showToolCall(context: EngineContext, thread: LiveThread, { growing }: R
   growing.text = undefined;
   growing.reasoning = undefined;
   const { toolCallId, toolName, input } = event;
-  // The plan itself is what the person sees of it.
+  // This call is shown as the plan itself.
   if (toolName === updatePlanToolName) return;
   context.computer.stepBegan(thread, { toolCallId, toolName, input });
   thread.add({ kind: "tool", id: toolCallId, toolName, input, status: "running" });
 }
 
-/** Of a call that the thread doesn't show, nothing is shown now either. */
+/** A call that has no item in the thread gets none now either. */
 export function endToolCall(
   { computer }: Pick<EngineContext, "computer">,
   thread: LiveThread,

@@ -15,7 +15,7 @@ export interface RunOutcome {
   readonly costUsd: number | null;
 }
 
-/** To be asked while the run still counts as open in the thread's statistics. */
+/** Call this while the run still counts as open in the thread's statistics. */
 export function runOutcomeOf(state: ThreadState, outcome: RunEnding): RunOutcome {
   const { summary, usage } = state;
   const cost = liveRunDelta(syncThreadStats(state), Date.now())?.cost ?? 0;

@@ -8,14 +8,14 @@ import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
 
 /**
- * Keeps the folder's state before a run, so that the run can be undone. Nobody waits for that but the agent's
- * first tool call.
+ * Snapshots the folder before a run, so that the run can be undone. Only the agent's first changing tool call
+ * waits for it.
  */
 export function recordStart(context: EngineContext, thread: LiveThread, run: Run): void {
   const { snapshots } = context;
   const { cwd, remote } = thread.summary;
   if (remote) return;
-  // What the last run has changed belongs to that one.
+  // The previous run's final snapshot comes first, so that its changes stay its own.
   thread.recording = Promise.resolve(thread.recording).then(async () => {
     try {
       const before = await untilAborted(run.signal, snapshots.snapshot(cwd, `before ${run.itemId}`));
@@ -27,7 +27,7 @@ export function recordStart(context: EngineContext, thread: LiveThread, run: Run
   });
 }
 
-/** Writes down what a run has changed, as soon as the agent has stopped. */
+/** Records what a run has changed, as soon as the agent has stopped. */
 export function recordChanges(
   context: EngineContext,
   thread: LiveThread,

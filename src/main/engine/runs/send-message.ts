@@ -15,7 +15,7 @@ import { giveToAgent } from "./give-to-agent.ts";
 import type { MessageOrigin } from "./message-origin.ts";
 import { steerRun } from "./steer-run.ts";
 
-/** Resolves when the message was taken: the thread has it, or its queue. What fails later stands in the thread. */
+/** Resolves when the message is in the thread or in its queue. Later failures appear in the thread. */
 export async function sendMessage(
   context: EngineContext,
   request: SendMessageRequest,
@@ -28,7 +28,7 @@ export async function sendMessage(
   const { run } = thread;
   if (run && !origin.checkRound) {
     if (request.delivery === "steer") return steerRun(context, thread, request, origin.queueId);
-    // Two messages at once begin one run, and what comes at its very end begins the next.
+    // Two simultaneous messages start only one run, and a message that arrives as a run ends starts the next.
     const takesNothing = run.itemId === undefined || run.isCompleting;
     if (takesNothing) return queueMessage(thread, request, origin.queueId);
     // A local agent can't be steered, so that the message is queued with a notice.
@@ -38,7 +38,7 @@ export async function sendMessage(
   await beginRun(context, thread, request, origin);
 }
 
-/** From here on the thread is at work, although that can still come to nothing. */
+/** From here on the thread counts as busy, although the run may still be refused. */
 async function beginRun(
   context: EngineContext,
   thread: LiveThread,
@@ -61,14 +61,14 @@ async function beginRun(
   } catch (error) {
     if (run.end() && thread.run === run) {
       thread.run = previous;
-      // Messages that came meanwhile wait for a run that doesn't begin.
+      // Messages that were queued meanwhile would wait for a run that never begins.
       pauseQueue(thread);
     }
     throw error;
   }
 }
 
-/** The next agent learns what was said in words, because it can't read the other one's session. */
+/** The next agent gets the conversation as text, because it can't read the other one's session. */
 async function leaveLocalAgent(
   { localAgents }: EngineContext,
   thread: LiveThread,

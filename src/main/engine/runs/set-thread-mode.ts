@@ -1,7 +1,7 @@
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import type { EngineContext } from "../engine-context.ts";
 
-/** Answers how many pending approvals of the thread the new mode settled. */
+/** Returns how many of the thread's pending approvals the new mode settled. */
 export async function setThreadMode(
   { approvals, localAgents, threads }: EngineContext,
   threadId: string,

@@ -9,7 +9,7 @@ import { assertAgentCanWork } from "./assert-agent-can-work.ts";
 import { assertFolderExists } from "./assert-folder-exists.ts";
 import { giveToAgent } from "./give-to-agent.ts";
 
-/** Answers the new thread's id when the agent is at work, or when that has failed: the thread then says why. */
+/** Returns the new thread's id when the agent has started, or has failed to; the thread then says why. */
 export async function startThread(context: EngineContext, request: StartThreadRequest): Promise<string> {
   const { limits, threads, worktrees } = context;
   const { modelId, mode } = request;
@@ -42,7 +42,7 @@ export async function createWithMessage(
     if (worktree?.notice) thread.addNotice(worktree.notice.text, worktree.notice.tone);
     return { thread, run, message: addMessage(thread, run, { ...request, attachments: read }) };
   } catch (error) {
-    // Nobody would ever work in its copy of the project.
+    // Otherwise its worktree would be left unused.
     await Promise.allSettled([worktrees.remove(thread)]);
     threads.remove(thread);
     throw error;

@@ -11,7 +11,7 @@ import { composePrompt } from "../sessions/compose-prompt.ts";
 import { userItem } from "./add-message.ts";
 import { assertMayContinue } from "./assert-may-continue.ts";
 
-/** Gives a message to the agent at work. When that is not possible, the message is the next one in the queue's order. */
+/** Passes a message to the running agent. If that is not possible, the message is queued to be sent next. */
 export async function steerRun(
   context: EngineContext,
   thread: LiveThread,
@@ -42,7 +42,7 @@ export async function steerRun(
   }
   queueMessage(thread, request, queueId);
   thread.addNotice(translate("core.fixes.steerQueued"));
-  // The run may have ended meanwhile, and with it the moment at which the queue goes on.
+  // The run may have ended meanwhile, before this message was in the queue.
   if (run?.ending === "done") drainQueue(context, thread);
   else if (run?.isOver) pauseQueue(thread);
 }

@@ -4,10 +4,7 @@ import type { EngineContext } from "../engine-context.ts";
 import { pauseQueue } from "../queue/pause-queue.ts";
 import { endRun } from "./end-run.ts";
 
-/**
- * Ends what a thread does, whatever that is. Resolves when nothing of it goes on any more. An empty note leaves
- * the thread without a word about it.
- */
+/** Stops whatever a thread is doing, and resolves when it has ended. An empty note adds no notice. */
 export async function stopThread(
   context: EngineContext,
   threadId: string,
@@ -19,12 +16,12 @@ export async function stopThread(
   pauseQueue(thread);
   const { run, session } = thread;
   if (run?.occupation) {
-    // Half a change would be worse than a late end.
+    // The change is allowed to finish: half of it would be worse than a late stop.
     run.end();
     await run.occupation;
     return;
   }
-  // The agent first: it must not read the refusals and go on.
+  // The agent is stopped first, so that it can't read the declined approvals and continue.
   const agentStops = Promise.all([
     session && runtime.abort(session.id, "Kullanıcı durdurdu").then(() => session.settled()),
     run && localAgents.cancel(thread),
@@ -40,7 +37,7 @@ export async function stopRunning(context: EngineContext, note: string): Promise
   await Promise.all(running.map((thread) => stopThread(context, thread.id, note)));
 }
 
-/** Tells all running threads something that concerns them. */
+/** Adds a notice to all running threads. */
 export function broadcastNotice(
   { threads }: EngineContext,
   text: string,

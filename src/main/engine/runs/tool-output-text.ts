@@ -1,7 +1,7 @@
 import type { ToolOutput } from "../../../agent/tool.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
-/** What is longer is cut. */
+/** Longer output is truncated. */
 export const shownLength = 4_000;
 
 /** What a person sees of a tool's result. */

@@ -13,7 +13,8 @@ export function agentHooks(
   return {
     ...ownHooks,
     async beforeTool(call) {
-      // Before anything changes in the folder, its state has to be kept. That of a new, large one takes a while.
+      // The snapshot must be finished before anything changes the folder. For a new, large folder that takes
+      // a while.
       if (!readTools.has(call.toolName) && !searchTools.has(call.toolName)) await thread.recording;
       await ownHooks.beforeTool?.(call);
     },

@@ -7,7 +7,7 @@ import type { LiveThread } from "../live-thread.ts";
 import { toolsFor } from "../tools/tools-for-thread.ts";
 import { agentHooks } from "./agent-hooks.ts";
 
-/** The agent of a session: what it can do, who watches it, and who shortens its history. */
+/** Configures a session's agent: its tools, hooks and compaction. */
 export async function agentSetup(
   context: EngineContext,
   thread: LiveThread,

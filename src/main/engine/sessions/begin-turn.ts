@@ -54,7 +54,7 @@ async function goOn(
   return { end };
 }
 
-/** What was said before goes along. */
+/** The earlier conversation is carried over. */
 async function open(
   context: EngineContext,
   thread: LiveThread,
@@ -95,7 +95,7 @@ async function open(
   return { end: turn };
 }
 
-/** What was said in the thread's last session, and what an agent should know besides. */
+/** The history of the thread's last session, plus any seed messages. */
 async function earlierMessages(
   { runtime }: EngineContext,
   { state }: LiveThread,
@@ -104,7 +104,7 @@ async function earlierMessages(
   const { sessionId, seedMessages = [], items } = state;
   const said = sessionId ? await runtime.readLiveMessages(sessionId) : undefined;
   if (said || seedMessages.length > 0) return [...(said ?? []), ...seedMessages];
-  // The session's file is gone, but not what the thread shows of it.
+  // The session's file is gone, so the history is rebuilt from the thread's items.
   return digestHistory(
     items.slice(
       0,

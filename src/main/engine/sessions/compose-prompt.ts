@@ -13,11 +13,11 @@ const mentionedFilesMaxChars = 300_000;
 export interface Prompt {
   readonly text: string;
   readonly rules: readonly AppliedRule[];
-  /** To be called once the agent has the prompt: from then on it counts as told. */
+  /** Call once the agent has the prompt, to mark its standing texts and rules as sent. */
   recordDelivery(): void;
 }
 
-/** What the agent reads of a message: the person's words, and what belongs to them. */
+/** Builds the prompt for a message: the person's words plus their context. */
 export async function composePrompt(
   context: EngineContext,
   thread: LiveThread,
@@ -45,7 +45,9 @@ export async function composePrompt(
   };
 }
 
-/** The introduction and the rules that apply, for a history that has lost them. They count as told from now on. */
+/**
+ * Returns the introduction and the applicable rules for a history that has lost them, and marks them as sent.
+ */
 export async function repeatStandingTexts(
   context: EngineContext,
   thread: LiveThread,

@@ -2,8 +2,8 @@ import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 
 /**
- * Ends the thread's open session, be it with the runtime or with a local agent. Whoever changes what the agent
- * knows or where it works calls this first: an open session would go on as before.
+ * Ends the thread's open session, with the runtime or with a local agent. Call it before changing what the
+ * agent knows or where it works: an open session would continue unchanged.
  */
 export async function dropSession(
   { runtime, threads, localAgents }: EngineContext,

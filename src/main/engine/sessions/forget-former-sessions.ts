@@ -1,7 +1,7 @@
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 
-/** Deletes the sessions of a thread to which nothing in it leads back any more. */
+/** Deletes a thread's sessions that nothing in it refers to any more. */
 export async function forgetFormerSessions(
   { runtime, threads }: EngineContext,
   thread: LiveThread,
@@ -11,7 +11,7 @@ export async function forgetFormerSessions(
   const needed = new Set(checkpoints.map((checkpoint) => checkpoint.sessionId));
   if (sessionId) needed.add(sessionId);
   try {
-    // The record on the disk may still name one that it doesn't need from now on. That of a deleted thread is gone.
+    // The record on disk may still refer to one of them, so it is saved first, unless the thread was deleted.
     if (threads.find(thread.id) === thread) await threads.saveNow(thread);
     await runtime.forgetSessions(thread.id, needed);
   } catch (error) {

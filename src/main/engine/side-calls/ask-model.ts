@@ -18,7 +18,7 @@ export interface SideAnswer {
   readonly elapsedMs: number;
 }
 
-/** One question beside the conversations of agents. Rejects when it is refused or not answered. */
+/** One model request outside any conversation. Rejects if it is refused or not answered. */
 export async function askModel(
   { gatewayUrl, apiKey }: GatewayAccess,
   { modelId, system, prompt, effort, maxTokens }: Question,

@@ -32,7 +32,7 @@ export interface ChatRefusal {
   readonly detail: string;
 }
 
-/** One question that is answered in one piece. Rejects only when no answer arrives. */
+/** One non-streaming request. Rejects only if no response arrives. */
 export async function completeChat(
   { gatewayUrl, apiKey }: GatewayAccess,
   { modelId, system, prompt, temperature, maxTokens, timeoutMs, signal }: ChatQuestion,

@@ -9,9 +9,9 @@ const maxFindings = 30;
 const titleLength = 180;
 const bodyLength = 1_200;
 
-/** No findings are an answer, too; one that can't be read is not the same as that. */
+/** Distinguishes an empty list of findings from an unreadable answer. */
 export function parseReviewAnswer(text: string, finishReason: string): ParsedReview {
-  // What is left of a list that was cut off would look like all of it.
+  // A truncated list would look complete.
   if (finishReason === "length") return { ok: false, reason: "truncated" };
   if (text.trim() === "") return { ok: false, reason: "empty" };
   const json = jsonPart(text);
@@ -38,7 +38,7 @@ function readTolerantly(json: string): unknown {
     try {
       return JSON.parse(text);
     } catch {
-      // The next one may do.
+      // Try the next candidate.
     }
   }
   return undefined;

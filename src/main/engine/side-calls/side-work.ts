@@ -17,7 +17,7 @@ export type SideCallContext = Pick<
 /** A single question to a model about the changes in a folder, perhaps for a thread. */
 export interface SideWork {
   readonly access: GatewayAccess;
-  /** Its budget pays the question. */
+  /** The cost counts towards its budget. */
   readonly thread?: LiveThread;
   /** What agents may not see in the folder. */
   readonly ignorePatterns: readonly string[];
@@ -55,7 +55,7 @@ export interface PaidAnswer extends ChatAnswer {
   readonly costUsd: number | null;
 }
 
-/** What was answered is paid, and counted before anybody looks whether it can be used. */
+/** The cost is recorded before the answer is checked, since it is paid either way. */
 export async function askAndCount(
   context: SideCallContext,
   { access, thread }: SideWork,

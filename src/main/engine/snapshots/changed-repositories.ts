@@ -4,7 +4,7 @@ import { toText } from "../../workspace/git/file-names.ts";
 import { readStatus } from "../../workspace/git/read-status.ts";
 import { runGit } from "../../workspace/git/run-git.ts";
 
-/** In which of these repositories inside the folder somebody has changed or committed something since. */
+/** Returns those nested repositories in which something was changed or committed since the given time. */
 export async function findChangedRepositories(
   folder: string,
   names: readonly string[],

@@ -6,16 +6,15 @@ import { joinHistory } from "./join-history.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 
 /**
- * Gives a fresh copy of the project the files of a snapshot. Those that came with its commit and were gone when
- * the snapshot was taken go there, too. What has been put into the copy since stays. To be called in the turn of
- * the copy's store.
+ * Gives a fresh worktree the files of a snapshot. Files of its commit that the snapshot lacks are deleted;
+ * files added to the worktree since are kept. Call it inside `inTurn` of the worktree's store.
  */
 export async function copySnapshot(from: SnapshotStore, id: string, to: SnapshotStore): Promise<void> {
   const commit = await from.findCommit(id);
   if (!commit) throw new Error(translate("core.snapshots.materializeFailed"));
   await joinHistory(from, to);
   await to.git(["read-tree", commit]);
-  // Most files are the same already. Looking at them takes less time than writing them anew.
+  // Most files are already the same, and comparing is faster than rewriting them.
   await to.find(["update-index", "-q", "--refresh"]);
   const others = await to.git(["diff-files", "--name-only", "-z"]);
   await to.git(["checkout-index", "--force", "--index", "-z", "--stdin"], { input: others });

@@ -1,8 +1,8 @@
 import type { SnapshotStore } from "./snapshot-store.ts";
 
 /**
- * Gives a store all snapshots of another folder. They become part of its own history, so that they stay, and go
- * along when the task moves once more. To be called in the store's turn.
+ * Adds all snapshots of another folder to a store's own history, so that they are kept and carried along if
+ * the task moves again. Call it inside the store's `inTurn`.
  */
 export async function joinHistory(from: SnapshotStore, to: SnapshotStore): Promise<void> {
   const theirs = await from.findCommit("HEAD");

@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { writeFileAtomic } from "../../../shared/node/write-file.ts";
 
 /*
- * Git keeps only whether a file can be run. One that nobody else may read has to be so again when it comes back
- * after it was deleted.
+ * Git stores only the executable bit. A private file must be private again when it is restored after a
+ * deletion.
  */
 
 type Permissions = ReadonlyMap<string, number>;

@@ -21,12 +21,12 @@ export interface RestoreOptions {
   readonly trash: (path: string) => Promise<void>;
 }
 
-/** Kind and content of a file, as git names them. Empty for no file. */
+/** A file's mode and object id, as git names them. Empty for a missing file. */
 type FileState = string;
 
 interface PlannedFile {
   readonly name: string;
-  /** As the steps have found it. */
+  /** The state that the steps expect to find. */
   readonly expected: FileState;
   readonly target: FileState;
   readonly isUncertain: boolean;
@@ -36,8 +36,8 @@ interface PlannedFile {
 type Files<T> = ReadonlyMap<string, T>;
 
 /**
- * Gives the files that change in these steps the state that they have at the end, and leaves all others alone.
- * Answers which ones somebody has changed since. Unless forced, nothing happens then.
+ * Gives the files that these steps change their final state, and leaves all others alone. Returns the files
+ * that were changed by someone else since; unless forced, nothing happens if there are any.
  */
 export async function restoreFiles(
   store: SnapshotStore,
@@ -45,7 +45,7 @@ export async function restoreFiles(
   { force, trash }: RestoreOptions,
 ): Promise<readonly string[]> {
   const planned = await planFiles(store, steps);
-  // Whatever becomes of the present state, it can be found again.
+  // The present state is snapshotted first, so that it can be recovered.
   await takeSnapshot(store, "before restore");
   const present = await listPresent(store);
   const conflicts = await findConflicts(store.folder, planned, present);
@@ -118,7 +118,9 @@ async function findConflicts(
   }
   return conflicts;
 
-  /** What the steps take away is in nobody's way. Of a folder, that is everything in it that a snapshot holds. */
+  /**
+   * Whether the steps remove the obstacle. For a folder, that means everything in it that a snapshot holds.
+   */
   function leaves(obstacle: string): boolean {
     if (planned.get(obstacle)?.target === "") return true;
     const inside = [...present.keys()].filter((name) => name.startsWith(`${obstacle}/`));

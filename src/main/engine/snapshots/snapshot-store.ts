@@ -6,13 +6,13 @@ import { type GitOptions, runGit, runGitChecked } from "../../workspace/git/run-
 
 const longestCallMs = 60_000;
 
-/** What no snapshot holds, besides what the folder's own ignore files name. */
+/** Excluded from every snapshot, in addition to the folder's own ignore files. */
 const exclude = [
   ...[".git/", "node_modules/", ".orvane/", ".next/", "dist/", "build/", "out/", ".venv/", "venv/"],
   ...["__pycache__/", ".cache/", "coverage/", "target/", ".DS_Store", "*.log", ".env", ".env.*", ".env*"],
 ];
 
-/** Files are kept byte for byte. This goes before what the folder's own attribute files say. */
+/** Files are stored byte for byte. This overrides the folder's own attribute files. */
 const attributes = "* -text -eol -filter -ident -working-tree-encoding -export-ignore -export-subst";
 
 /**
@@ -25,7 +25,7 @@ export class SnapshotStore {
   private readonly signal: AbortSignal;
   private lastTurn: Promise<unknown> = Promise.resolve();
 
-  /** Tells it from those of other folders. */
+  /** Distinguishes it from the stores of other folders. */
   get name(): string {
     return basename(this.gitDir, ".git");
   }
@@ -36,7 +36,7 @@ export class SnapshotStore {
     this.signal = signal;
   }
 
-  /** For what writes: one after the other. */
+  /** Serialises operations that write. */
   inTurn<T>(work: () => Promise<T>): Promise<T> {
     const turn = this.lastTurn.then(async () => {
       await this.prepare();
@@ -55,7 +55,7 @@ export class SnapshotStore {
     return this.find(["rev-parse", "--verify", "--quiet", "--end-of-options", `${name}^{commit}`]);
   }
 
-  /** The line that git answers; nothing when it can't. */
+  /** Returns git's output line; undefined if git fails. */
   async find(args: readonly string[]): Promise<string | undefined> {
     const { code, stdout } = await runGit(this.folder, args, this.withOwn());
     return code === 0 ? stdout.toString().trim() : undefined;
@@ -90,7 +90,7 @@ export class SnapshotStore {
 const settings = {
   "core.autocrlf": "false",
   "core.logAllRefUpdates": "false",
-  // What nobody waits for has its own time.
+  // Maintenance runs separately, when nobody is waiting.
   "maintenance.auto": "false",
 };
 

@@ -17,7 +17,7 @@ import { takeSnapshot } from "./take-snapshot.ts";
 export interface SnapshotsOptions {
   readonly settings: Pick<SettingsStore, "snapshotsDir">;
   readonly trash: (path: string) => Promise<void>;
-  /** Ends what is under way. */
+  /** Aborts running operations. */
   readonly signal: AbortSignal;
 }
 
@@ -59,7 +59,7 @@ export class Snapshots implements FolderSnapshots {
   async diff(folder: string, from: string, to: string): Promise<string> {
     const store = await this.open(folder);
     const format = ["--patch", "--unified=0", "--no-color", "--src-prefix=a/", "--dst-prefix=b/"];
-    // Of a diff without end, the beginning is enough.
+    // Of a huge diff, the beginning is enough.
     const { stdout } = await runGit(
       folder,
       ["diff-tree", "-r", ...format, ...plainDiff, from, to],
@@ -86,7 +86,7 @@ export class Snapshots implements FolderSnapshots {
     await to.inTurn(() => copySnapshot(from, id, to));
   }
 
-  /** For a task that moves: what it did in the one folder, and in those before it, can be undone in the other. */
+  /** For a task that moves to another folder, so that its earlier runs can be undone there. */
   async carryOver(folder: string, destination: string): Promise<void> {
     const [from, to] = await Promise.all([this.open(folder), this.open(destination)]);
     await to.inTurn(() => joinHistory(from, to));
@@ -101,7 +101,7 @@ export class Snapshots implements FolderSnapshots {
     return store;
   }
 
-  /** Thousands of small files become one. Git does that only when it is worth it. */
+  /** Packs thousands of small files into one. Git does so only when it is worth it. */
   private async tidy(store: SnapshotStore): Promise<void> {
     const settings = { "gc.autoDetach": "false", "pack.threads": "1" };
     try {

@@ -21,17 +21,17 @@ export interface Snapshot {
 }
 
 /**
- * Takes in the folder's present state. An unchanged folder costs little more than a look at it. To be called in
- * the store's turn.
+ * Snapshots the folder's present state, which is cheap if nothing has changed. Call it inside the store's
+ * `inTurn`.
  */
 export async function takeSnapshot(store: SnapshotStore, message: string): Promise<Snapshot> {
-  // Git's own time has only seconds.
+  // Git's commit time has only seconds.
   const words = ["-m", message, "-m", String(Date.now())];
   const look = ["status", "--porcelain", "--no-renames", "--ignore-submodules=all", "--untracked-files=all"];
   const [status, unchanged] = await Promise.all([
-    // What git learns of unchanged files spares it the next look.
+    // Refreshing the index makes the next status faster.
     store.git([...look, "-z"], { env: { GIT_OPTIONAL_LOCKS: "1" }, maxBytes: 1024 ** 3 }),
-    // Mostly nothing has changed, and then this is the snapshot.
+    // Usually nothing has changed, and then this commit is the snapshot.
     store.find(["commit-tree", "-p", "HEAD", ...words, "HEAD^{tree}"]),
   ]);
   // Each is two letters of state, a blank and the name.
@@ -75,7 +75,7 @@ async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<v
   await recordPermissions(store.gitDir, files);
 }
 
-/** Each is done within the time that a call of git may take, and stays done when a later one is not. */
+/** Each batch finishes within git's timeout, and stays done if a later one fails. */
 function inBatches(files: readonly FoundFile[]): readonly (readonly FoundFile[])[] {
   const batches: FoundFile[][] = [];
   let bytes = 0;
@@ -97,7 +97,7 @@ interface FoundFile {
   readonly size: number;
   /** Undefined for anything but a plain file. */
   readonly mode: number | undefined;
-  /** What can't be read, an agent has not changed either. */
+  /** An agent can't have changed an unreadable file either. */
   readonly isReadable: boolean;
 }
 

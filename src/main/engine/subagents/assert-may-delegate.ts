@@ -3,7 +3,10 @@ import { translate } from "../../../shared/texts/translate.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 
-/** Limits, the plan and the thread's budget hold for each new sub-agent. The agent reads what forbids it. */
+/**
+ * Limits, the plan and the thread's budget apply to each new sub-agent. The agent is told the reason for a
+ * refusal.
+ */
 export async function assertMayDelegate(
   { limits, settings }: Pick<EngineContext, "limits" | "settings">,
   thread: LiveThread,

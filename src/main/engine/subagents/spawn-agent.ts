@@ -17,7 +17,10 @@ import { modelConnection } from "../sessions/model-connection.ts";
 import { assertMayDelegate } from "./assert-may-delegate.ts";
 import { addSubagent, endSubagent, followSubagent } from "./subagent-records.ts";
 
-/** With this an agent has others work for it, side by side. They may do no more than it may itself. */
+/**
+ * The tool with which an agent starts sub-agents in parallel. They have no more permissions than their
+ * parent.
+ */
 export const spawnAgentTool = (
   context: EngineContext,
   thread: LiveThread,
@@ -81,13 +84,13 @@ async function delegate(
       connection,
       tools: createBuiltInTools({
         cwd: summary.cwd,
-        // What its commands leave running is there for the agent that sent it.
+        // Processes that its commands leave running stay available to the parent.
         session,
         switches: { run_commands: changesFiles, editor: changesFiles, apply_patch: false, skills: false },
       }),
-      // What rules it has been told, the agent that sent it has not.
+      // It tracks its own sent rules, separately from its parent.
       hooks: agentHooks(context, thread, new AgentSession(connection)),
-      // It would lose all it has found when that is too much for the model.
+      // Without compaction it would lose all its findings when they exceed the model's context.
       compact: ({ messages: [first, ...work] }) => first && { messages: [first, ...digestOlder(work)] },
       sessionId: call.sessionId,
       agentId: id,
@@ -125,7 +128,7 @@ const stoppedText = ({ text }: Pick<SubagentResult, "text"> = { text: "" }): str
     ? translate("core.subagents.stoppedPartial", { output: text })
     : translate("core.subagents.stoppedByUser");
 
-/** Answers false when no such sub-agent of the thread is at work. */
+/** Returns false if the thread has no such running sub-agent. */
 export function stopSubagent(
   { threads }: Pick<EngineContext, "threads">,
   threadId: string,

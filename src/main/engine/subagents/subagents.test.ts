@@ -9,7 +9,7 @@ import { isProcessAlive } from "../../../shared/node/is-process-alive.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { linesOf, openTestEngine, type TestEngineOptions } from "../testing/open-test-engine.ts";
 
-// Others may keep the machine busy.
+// The machine may be busy.
 vi.setConfig({ testTimeout: 30_000 });
 const patient = { timeout: 20_000 };
 
@@ -22,7 +22,7 @@ const run = (command: string): Reply => ({
 const answersOf = ({ messages }: ChatRequest) =>
   messages.filter(({ role }) => role === "tool").map(({ content }) => String(content));
 
-/** Sub-agents answer by their task; the agent that sends them says at last what it has heard. */
+/** Sub-agents answer according to their task; the parent finally repeats their results. */
 async function openOffice(
   tasks: Record<string, (request: ChatRequest) => Reply | Promise<Reply>>,
   options: TestEngineOptions = {},

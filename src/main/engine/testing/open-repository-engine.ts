@@ -27,7 +27,7 @@ export async function openRepositoryEngine(
     start: async (prompt = "Do it") =>
       idle(await engine.startThread(request({ prompt, projectPath: folder }))),
     /** Sends a message and waits for the end of its run. */
-    async tell(threadId: string, prompt: string) {
+    async sendAndWait(threadId: string, prompt: string) {
       await opened.send(threadId, prompt);
       return seen(
         threadId,

@@ -74,6 +74,7 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
       findAllowanceProblem: async () => null,
       onRunEnd: (outcome) => outcomes.push(outcome),
       toolSources: [],
+      mcpOriginOf: () => undefined,
       computer: {
         introduction: () => [],
         stepBegan() {},
@@ -103,7 +104,7 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
     ...fields,
   });
 
-  /** The thread as windows see it, as soon as it is so. */
+  /** Waits until the thread, as windows see it, matches. */
   async function seen(threadId: string, matches: (state: ThreadState) => boolean): Promise<ThreadState> {
     for (;;) {
       const next = new Promise<void>((resolve) => {

@@ -1,7 +1,7 @@
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 
-/** What a run leaves behind when no agent works on it any more: nothing streams or runs. */
+/** Closes every streaming or running item of a run whose agent has stopped. */
 export function closeRun(
   { items, subagents }: ThreadState,
   itemId: string | undefined,

@@ -2,7 +2,10 @@ import type { EngineContext } from "../engine-context.ts";
 import { stopThread } from "../runs/stop-thread.ts";
 import { dropSession } from "../sessions/drop-session.ts";
 
-/** Answers how many were deleted. One that can't be moved to the trash ends the call and stays in the list. */
+/**
+ * Returns how many were deleted. A thread that can't be moved to the trash stops the call and stays in the
+ * list.
+ */
 export async function deleteThreads(context: EngineContext, threadIds: readonly string[]): Promise<number> {
   const { runtime, settings, threads, trash, worktrees } = context;
   let deleted = 0;

@@ -47,7 +47,7 @@ export function threadOperations(context: EngineContext) {
       await threads.saveNow(thread);
     },
 
-    /** The pull request of the thread's branch; nothing takes it away. A note counts as news of the thread. */
+    /** Sets the pull request of the thread's branch; undefined removes it. A note counts as activity. */
     async setThreadPr(threadId: string, pr: PullRequest | undefined, note?: string): Promise<void> {
       const thread = await threads.loadIfThere(threadId, settings.prefs().mode);
       if (!thread || (!note && isDeepStrictEqual(thread.summary.pr, pr))) return;

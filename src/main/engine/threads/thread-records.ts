@@ -22,7 +22,7 @@ export class ThreadRecords {
   private readonly sessions = new Map<string, LiveThread>();
   private readonly unpushed = new Set<LiveThread>();
   private readonly unsaved = new Set<LiveThread>();
-  /** Threads whose latest write failed, and which say so. */
+  /** Threads whose latest write failed, and which show a notice about it. */
   private readonly failing = new WeakSet<LiveThread>();
   private pushTimer?: NodeJS.Timeout;
   private saveTimer?: NodeJS.Timeout;
@@ -48,7 +48,7 @@ export class ThreadRecords {
     return this.threads.get(id);
   }
 
-  /** Takes a thread into memory. `mode` holds only for one that is not there yet. */
+  /** Loads a thread into memory. `mode` applies only if it isn't loaded yet. */
   async load(id: string, mode: AgentMode): Promise<LiveThread> {
     const thread = await this.loadIfThere(id, mode);
     if (!thread) throw new Error(translate("core.engine.errors.threadNotFound"));
@@ -76,7 +76,7 @@ export class ThreadRecords {
     return thread;
   }
 
-  /** Forgets a thread; what was still to be pushed or written goes with it. */
+  /** Forgets a thread, including its pending pushes and writes. */
   remove(thread: LiveThread): void {
     this.threads.delete(thread.id);
     this.unpushed.delete(thread);
@@ -104,7 +104,7 @@ export class ThreadRecords {
     this.emit({ type: "threads", threads: await this.list() });
   }
 
-  /** Says whose session this is. The thread's former one is nobody's any more. */
+  /** Binds a session to its thread, replacing the thread's former one. */
   bindSession(sessionId: string, thread: LiveThread): void {
     this.releaseSession(thread);
     this.sessions.set(sessionId, thread);
@@ -118,7 +118,7 @@ export class ThreadRecords {
     return this.sessions.get(sessionId);
   }
 
-  /** For changes to the list, such as a new title: windows hear of it now, and it is on the disk with the answer. */
+  /** For changes to the list, such as a new title: pushes at once, and resolves when it is on disk. */
   async saveNow(thread: LiveThread): Promise<void> {
     this.push(thread);
     await this.save(thread);
@@ -186,14 +186,14 @@ export class ThreadRecords {
     return this.unsaved.size > 0;
   }
 
-  /** Everything that has changed is on the disk, as far as that takes it. */
+  /** Writes all pending changes, as far as the disk allows. */
   async flush(): Promise<void> {
     this.pushChanges();
     await this.saveChanges();
   }
 }
 
-/** Nothing of an earlier start of the application goes on by itself, even if that came to a sudden end. */
+/** Closes what was running at the application's last exit, even a crash: nothing resumes by itself. */
 function afterRestart(stored: ThreadState): ThreadState {
   const { queue = [], items, startedAt, finishedAt, summary } = stored;
   const lastMessage = items.findLast((item) => item.kind === "user" && !item.steered);

@@ -3,7 +3,7 @@ import { basename } from "node:path";
 
 const maxNumber = 9_999;
 
-/** Something has this name, were it a link that leads nowhere. */
+/** Whether the name exists, even as a broken link. */
 export const isTaken = async (path: string): Promise<boolean> =>
   (await lstat(path).catch(() => undefined)) !== undefined;
 
@@ -19,7 +19,7 @@ export async function freeNameNear(path: string, exists = isTaken): Promise<stri
   throw new Error(`no free name next to ${path}`);
 }
 
-/** With its dot. What begins with a dot and has no other one, such as ".profile", has none. */
+/** The extension with its dot. A name such as ".profile" has none. */
 export function nameExtension(path: string): string {
   const name = basename(path);
   const dot = name.lastIndexOf(".");

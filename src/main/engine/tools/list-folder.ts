@@ -85,7 +85,7 @@ async function list(folder: string, level: number, listing: Listing): Promise<vo
   }
 }
 
-/** Swedes write dates as YYYY-MM-DD. */
+/** The Swedish locale formats dates as YYYY-MM-DD. */
 const dateFormat = new Intl.DateTimeFormat("sv");
 
 function sizeText(bytes: number): string {

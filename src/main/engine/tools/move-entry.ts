@@ -12,8 +12,8 @@ export interface MoveOptions {
 }
 
 /**
- * Moves a file or folder to a path that is free. To another disk it is copied, and the original goes to the
- * trash. When anything fails it is where it was, and nowhere else.
+ * Moves a file or folder to a free path. Across disks it is copied, and the original goes to the trash. On
+ * any failure it is still at its old place, and only there.
  */
 export async function moveEntry(from: string, to: string, { trash, signal }: MoveOptions): Promise<void> {
   try {
@@ -33,7 +33,7 @@ export async function moveEntry(from: string, to: string, { trash, signal }: Mov
   }
 }
 
-/** Unlike the system's own copying, this ends as soon as it is told to. Links stay links. */
+/** Unlike `fs.cp`, this can be aborted at any moment. Links stay links. */
 async function copyEntry(from: string, to: string, signal: AbortSignal | undefined): Promise<void> {
   signal?.throwIfAborted();
   const status = await lstat(from);

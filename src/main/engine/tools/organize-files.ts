@@ -45,7 +45,7 @@ export const organizeFilesTool = (
       });
       const answer = describeMoves(result);
       if (signal.aborted && result.moved.length > 0) {
-        // Nobody hears an agent that was stopped, but what it had moved by then can still be undone.
+        // A stopped agent's output is discarded, but what it had moved by then must remain undoable.
         const output = `Stopped before the end.\n${answer}`;
         thread.changeItem("tool", toolCallId, { status: "done", output });
       }

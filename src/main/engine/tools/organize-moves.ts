@@ -90,7 +90,7 @@ async function carryOut(given: FileMove, options: OrganizeOptions): Promise<Outc
   };
 }
 
-/** A link is what it is, not what it leads to. */
+/** Links are not followed. */
 const entryAt = (path: string) => lstat(path).catch(() => undefined);
 
 /** Moves that could not be undone later are taken back at once. */

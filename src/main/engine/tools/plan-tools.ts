@@ -18,7 +18,7 @@ const shownAnswer =
   "The plan is shown to the person, who has not agreed to it yet. Nothing can be changed in this mode, so end " +
   "your answer here.";
 
-/** The person's yes to the call is the yes to the plan, so this runs only after it. */
+/** Approving the call approves the plan, so this runs only after approval. */
 export const proposePlanTool = (thread: LiveThread): AgentTool =>
   defineTool({
     name: "propose_plan",
@@ -33,7 +33,7 @@ export const proposePlanTool = (thread: LiveThread): AgentTool =>
       plan: z.string().describe("The plan in Markdown: what will change and how, what stays as it is."),
       steps: z.array(z.string()).describe("3-10 short steps in order."),
     }),
-    // The person has agreed already: nothing that is missing may undo that.
+    // The person has already approved, so a missing field must not make the call fail.
     normalize: (given) => {
       const { title, plan, steps } = isRecord(given) ? given : {};
       const texts = listOf(steps).filter((step) => typeof step === "string");

@@ -9,8 +9,8 @@ import { organizeFilesTool } from "./organize-files.ts";
 import { proposePlanTool, updatePlanTool } from "./plan-tools.ts";
 
 /**
- * What an agent of the thread can do besides working on its project, in the order in which it is told. The list
- * stays for the whole session; what a later mode doesn't allow, the guard refuses.
+ * The tools that a thread's agent has besides the project tools, in the order offered. The list is fixed for
+ * the session; the guard refuses what a later mode doesn't allow.
  */
 export async function toolsFor(
   context: EngineContext,

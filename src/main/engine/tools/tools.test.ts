@@ -10,7 +10,7 @@ import { listFolderTool } from "./list-folder.ts";
 import { undoFolderOf } from "./organize-files.ts";
 import { createMoveUndo } from "./undo-moves.ts";
 
-// Others may keep the machine busy.
+// The machine may be busy.
 vi.setConfig({ testTimeout: 30_000 });
 const patient = { timeout: 20_000 };
 

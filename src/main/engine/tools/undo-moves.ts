@@ -55,7 +55,7 @@ export function createMoveUndo(undoFolder: string, options: MoveOptions): MoveUn
       return running;
     },
     async status(undoId) {
-      // Whatever is wrong with the record, undoing will tell.
+      // If the record is broken, undoing reports it.
       const record = await readUndoRecord(undoFolder, undoId).catch(() => undefined);
       return record ? { undone: record.undoneAt !== undefined } : null;
     },

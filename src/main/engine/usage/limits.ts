@@ -18,7 +18,7 @@ export interface LimitsOptions {
   readonly settings: SettingsStore;
   readonly threads: ThreadRecords;
   readonly notify: (notice: SystemNotice) => void;
-  /** Ends a thread's run without a word about it. */
+  /** Ends a thread's run without a notice. */
   readonly stop: (thread: LiveThread) => void;
   readonly models: () => readonly Model[];
   readonly refreshModels: () => Promise<unknown>;
@@ -31,7 +31,7 @@ export interface Work {
   readonly modelIds: readonly string[];
 }
 
-/** Keeps to what the organisation, the person's spending limits, the plan and each thread's budget allow. */
+/** Enforces the organisation's policy, the person's spending limits, the plan and each thread's budget. */
 export class Limits implements WorkLimits {
   private readonly options: LimitsOptions;
   /** As they were when work last began. Only threads in memory have changed since. */
@@ -55,14 +55,14 @@ export class Limits implements WorkLimits {
     if (work?.modelIds.length && work.modelIds.every(isLocalAgent)) return null;
     const [listed] = await Promise.all([
       threads.list(),
-      // Without prices no budget would hold. When the gateway can't tell them, the work fails by itself.
+      // Budgets need prices. If the gateway can't provide them, the work fails anyway.
       models().length === 0 && refreshModels().catch(() => {}),
     ]);
     this.listed = listed;
     return this.spendingProblem() ?? findAllowanceProblem();
   }
 
-  /** What the organisation says alone. */
+  /** Checks only the organisation's policy. */
   policyProblem(work?: Work): string | null {
     const { settings } = this.options;
     const block = settings.managedBlock();

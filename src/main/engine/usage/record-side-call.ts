@@ -16,7 +16,9 @@ export interface SideCall {
 
 export type SideCallContext = Pick<EngineContext, "settings" | "threads" | "models" | "limits">;
 
-/** Counts the request to its thread, or to none: budgets and spending limits know of it from now on. */
+/**
+ * Adds the request's cost to its thread, or to the usage without a thread, for budgets and spending limits.
+ */
 export function recordSideCall(
   { settings, threads, models, limits }: SideCallContext,
   thread: LiveThread | undefined,

@@ -4,7 +4,10 @@ import { applyWorktreeChanges, changedPathsSince } from "../../workspace/git/wor
 import type { EngineContext } from "../engine-context.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 
-/** Brings what a thread has changed in its copy into the project. The copy stays. Answers the number of files. */
+/**
+ * Applies a thread's changes in its worktree to the project, and keeps the worktree. Returns the number of
+ * files.
+ */
 export async function applyWorktree(context: EngineContext, threadId: string): Promise<number> {
   const thread = await context.threads.load(threadId, context.settings.prefs().mode);
   const busyText = translate("core.engine.errors.waitForTask");

@@ -21,7 +21,7 @@ interface BranchPoint {
   readonly prompt: string;
   /** The files as they were then. */
   readonly snapshot?: string;
-  /** What the agent learns of it all. */
+  /** The history for the new thread's agent. */
   readonly seedMessages: readonly SeedMessage[];
 }
 

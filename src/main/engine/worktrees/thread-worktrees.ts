@@ -11,7 +11,7 @@ import { runCommandLine } from "../hooks/run-command-line.ts";
 export interface WorktreeOptions {
   readonly settings: Pick<SettingsStore, "getProject" | "worktreesDir">;
   readonly trash: (path: string) => Promise<void>;
-  /** Ends what is under way. */
+  /** Aborts running operations. */
   readonly signal: AbortSignal;
 }
 

@@ -86,7 +86,7 @@ async function moveIntoWorktree({ worktrees, snapshots }: Parts, thread: LiveThr
   }
 }
 
-/** Without it, only the runs from before the move can't be undone any more. */
+/** A failure only means that runs from before the move can't be undone. */
 async function carryHistory(snapshots: Snapshots, from: string, to: string): Promise<void> {
   await snapshots.carryOver(from, to).catch((error: unknown) => {
     console.error(`The snapshots of ${from} could not be used in ${to}`, error);

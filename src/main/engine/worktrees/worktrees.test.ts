@@ -13,7 +13,7 @@ const edit = (text: string) => [writes("a.txt", text), { text: "Done." }];
 test("a task moves into a copy of its project and back with its changes, and can still be undone", async () => {
   const files = { "app/a.txt": "0\n", "app/gone.txt": "0\n", "other.txt": "0\n" };
   const opened = await openRepositoryEngine(files, { subfolder: "app", replies: edit("1") });
-  const { engine, gateway, settings, start, tell, folder, top } = opened;
+  const { engine, gateway, settings, start, sendAndWait, folder, top } = opened;
   await settings.addProject(folder);
   await settings.setProjectEnvironment(folder, "pwd > ../setup.txt; echo oh >&2; false", []);
   const { summary } = await start();
@@ -36,7 +36,7 @@ test("a task moves into a copy of its project and back with its changes, and can
   await expect(access(join(cwd, "gone.txt"))).rejects.toThrow();
 
   gateway.answer(writes("a.txt", "2"), writes("../other.txt", "2"), { text: "Done." });
-  const second = await tell(id, "Second");
+  const second = await sendAndWait(id, "Second");
   expect(await read(cwd, "a.txt")).toBe("2\n");
   expect(await read(folder, "a.txt")).toBe("1\n");
 
@@ -53,11 +53,11 @@ test("a task moves into a copy of its project and back with its changes, and can
   expect(await read(folder, "a.txt")).toBe("0\n");
 
   gateway.answer({ text: "Still here." });
-  await tell(id, "Third");
+  await sendAndWait(id, "Third");
 });
 
 test("a copy is applied as often as one likes, and removed for good", async () => {
-  const { engine, gateway, request, idle, tell, folder, send, bin } = await openRepositoryEngine(
+  const { engine, gateway, request, idle, sendAndWait, folder, send, bin } = await openRepositoryEngine(
     { "a.txt": "0\n" },
     { replies: edit("1") },
   );
@@ -68,7 +68,7 @@ test("a copy is applied as often as one likes, and removed for good", async () =
   expect(await engine.countWorktreeChanges(id)).toBe(1);
   expect(await engine.applyWorktree(id)).toBe(1);
   gateway.answer(...edit("2"));
-  await tell(id, "Second");
+  await sendAndWait(id, "Second");
   expect(await engine.applyWorktree(id)).toBe(1);
   expect(await read(folder, "a.txt")).toBe("2\n");
   await expect(engine.applyWorktree(id)).rejects.toThrow("There are no changes to apply");
@@ -83,13 +83,13 @@ test("a copy is applied as often as one likes, and removed for good", async () =
 });
 
 test("a task branches off with the conversation and the files of an earlier message", async () => {
-  const { engine, gateway, start, tell, folder, seen, send } = await openRepositoryEngine(
+  const { engine, gateway, start, sendAndWait, folder, seen, send } = await openRepositoryEngine(
     { "a.txt": "0\n" },
     { replies: edit("1") },
   );
   const { summary } = await start();
   gateway.answer(...edit("2"));
-  const source = await tell(summary.id, "Second");
+  const source = await sendAndWait(summary.id, "Second");
   const itemOf = (text: string) =>
     source.items.find((item) => "text" in item && item.text === text)?.id ?? "";
 

@@ -51,7 +51,7 @@ export async function openAgentEngine(initialScript: object = {}) {
     start: (prompt: string, fields: Partial<StartThreadRequest> = {}) =>
       engine.startThread(request({ prompt, modelId: "local:claude", ...fields })),
     /** Sends a message and waits for the end of its run. */
-    async tell(threadId: string, prompt: string, fields = {}) {
+    async sendAndWait(threadId: string, prompt: string, fields = {}) {
       await send(threadId, prompt, fields);
       const id = (await engine.getThread(threadId))?.items.findLast(({ kind }) => kind === "user")?.id;
       return seen(threadId, ({ running, items }) => !running && items.some((item) => item.id === id));

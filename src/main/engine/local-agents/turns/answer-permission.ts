@@ -52,7 +52,7 @@ async function isApproved(
     const why = reason ?? translate("core.localAgents.asks", { agent: agentName });
     return (await approvals.askPerson(thread, question, { reason: why, critical })).approved;
   }
-  approvals.log.note(thread, question, action === "allow" ? "allowed" : "denied", reason);
+  approvals.log.record(thread, question, action === "allow" ? "allowed" : "denied", reason);
   if (action === "deny") thread.changeItem("tool", call.itemId, { status: "denied", error: reason });
   return action === "allow";
 }

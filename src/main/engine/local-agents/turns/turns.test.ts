@@ -12,7 +12,7 @@ const choices = (...values: string[]) => values.map((value) => ({ value, name: v
 const modeOption = { id: "mode", currentValue: "auto", options: choices("auto", "default", "plan") };
 
 test("what an agent says, thinks, does and plans stands in the thread, without a gateway key or a budget", async () => {
-  const { start, idle, tell, settings, notices } = await openAgentEngine();
+  const { start, idle, sendAndWait, settings, notices } = await openAgentEngine();
   await settings.clearKey();
   await settings.setPreferences({ dailyLimitUsd: 0.01 });
   const text = (content: string) => [{ type: "content", content: { type: "text", text: content } }];
@@ -46,7 +46,7 @@ test("what an agent says, thinks, does and plans stands in the thread, without a
   expect(thread.plan).toEqual([{ title: "Look", status: "done" }]);
   expect(notices.map(({ kind }) => kind)).toEqual(["done"]);
 
-  const next = await tell(threadId, steps(call({ title: "Same id", status: "failed" })));
+  const next = await sendAndWait(threadId, steps(call({ title: "Same id", status: "failed" })));
   expect(linesOf(next).filter((line) => line.startsWith("tool"))).toEqual([
     "tool Read it done",
     "tool Same id error",
@@ -78,12 +78,12 @@ test.each([
     ],
   },
 ])("mode and model are set through $way, and only when they change", async ({ session, requests }) => {
-  const { start, idle, tell, settings, received } = await openAgentEngine({ session });
+  const { start, idle, sendAndWait, settings, received } = await openAgentEngine({ session });
   await settings.setPreferences({ localAgentModels: ["codex=small", "claude= big "] });
   const threadId = await start(steps(), { mode: "plan" });
   await idle(threadId);
-  await tell(threadId, steps(), { mode: "question" });
-  await tell(threadId, steps(), { mode: "full" });
+  await sendAndWait(threadId, steps(), { mode: "question" });
+  await sendAndWait(threadId, steps(), { mode: "full" });
   const settingRequests = (await received()).filter(({ method }) => method?.startsWith("session/set"));
   expect(settingRequests.map(({ method, params }) => [method, params])).toMatchObject(requests);
 });
@@ -112,23 +112,23 @@ test.each([
     "Who?. Sign in from Terminal: claude auth login",
   ],
 ])("an agent that %s gives one card, and the task goes on with what had arrived", async (_, step, text) => {
-  const { start, idle, tell, prompts, notices, receivedOne } = await openAgentEngine();
+  const { start, idle, sendAndWait, prompts, notices, receivedOne } = await openAgentEngine();
   const threadId = await start(steps(says("Half"), step));
   expect(linesOf(await idle(threadId)).slice(1)).toEqual(["assistant Half", expect.stringContaining(text)]);
   expect(notices.map(({ kind }) => kind)).toEqual(["failed"]);
   expect(isProcessAlive((await receivedOne(() => true)).pid)).toBe(false);
 
-  expect(linesOf(await tell(threadId, steps(says("Whole")))).at(-1)).toBe("assistant Whole");
+  expect(linesOf(await sendAndWait(threadId, steps(says("Whole")))).at(-1)).toBe("assistant Whole");
   expect((await prompts())[1]).toContain("Assistant: Half");
 });
 
 test("an agent that was missing learns the first message once it is there", async () => {
-  const { start, idle, tell, agent, prompts } = await openAgentEngine();
+  const { start, idle, sendAndWait, agent, prompts } = await openAgentEngine();
   agent.isInstalled = false;
   const threadId = await start("Sort the list");
   expect(linesOf(await idle(threadId)).at(-1)).toContain("Claude Code is not installed on this computer.");
   agent.isInstalled = true;
-  await tell(threadId, steps());
+  await sendAndWait(threadId, steps());
   expect(await prompts()).toEqual([expect.stringContaining("User: Sort the list")]);
 });
 
@@ -169,7 +169,7 @@ test("messages wait for the turn, and stay in the queue when the agent gives up 
 });
 
 test("a message that was stopped while the agent opened is never carried out", async () => {
-  const { engine, start, tell, agent, receivedOne, prompts } = await openAgentEngine({
+  const { engine, start, sendAndWait, agent, receivedOne, prompts } = await openAgentEngine({
     silentAt: ["session/new"],
   });
   const threadId = await start(steps(says("First")));
@@ -177,7 +177,7 @@ test("a message that was stopped while the agent opened is never carried out", a
   await engine.stopThread(threadId);
   expect(isProcessAlive(pid)).toBe(false);
   agent.script = {};
-  await tell(threadId, steps(says("Second")));
+  await sendAndWait(threadId, steps(says("Second")));
   expect(await prompts()).toEqual([steps(says("Second"))]);
 });
 
@@ -211,15 +211,15 @@ test("deleting a task withdraws its question and ends its agent", async () => {
 });
 
 test("a conversation passes from the gateway to an agent, to another one, and back", async () => {
-  const { engine, gateway, request, idle, tell, prompts, received } = await openAgentEngine();
+  const { engine, gateway, request, idle, sendAndWait, prompts, received } = await openAgentEngine();
   gateway.answer({ text: "One." }, { text: "Five." });
   const threadId = await engine.startThread(request({ prompt: "Count" }));
   await idle(threadId);
   const [two, three, four] = ["Two.", "Three.", "Four."].map((text) => steps(says(text)));
-  await tell(threadId, `${two}`, { modelId: "local:codex" });
-  await tell(threadId, `${three}`);
-  await tell(threadId, `${four}`, { modelId: "local:gemini" });
-  const thread = await tell(threadId, "Go on", { modelId: "gpt-6-luna" });
+  await sendAndWait(threadId, `${two}`, { modelId: "local:codex" });
+  await sendAndWait(threadId, `${three}`);
+  await sendAndWait(threadId, `${four}`, { modelId: "local:gemini" });
+  const thread = await sendAndWait(threadId, "Go on", { modelId: "gpt-6-luna" });
 
   expect(await prompts()).toEqual([
     "Earlier in this task (handled by another model; for context only):\n\nUser: Count\n\nAssistant: One.\n\n" +
@@ -234,12 +234,12 @@ test("a conversation passes from the gateway to an agent, to another one, and ba
 });
 
 test("an agent works in the task's worktree, and opens anew when the task moves back", async () => {
-  const { engine, start, idle, tell, received } = await openAgentEngine();
+  const { engine, start, idle, sendAndWait, received } = await openAgentEngine();
   const projectPath = await temporaryRepository({ "a.txt": "one\n" });
   const threadId = await start(steps(), { projectPath, useWorktree: true });
   const { worktree } = (await idle(threadId)).summary;
   await engine.toggleThreadWorktree(threadId);
-  await tell(threadId, steps());
+  await sendAndWait(threadId, steps());
   const sessions = (await received()).filter(({ method }) => method === "session/new");
   expect(sessions.map(({ params }) => params)).toMatchObject([{ cwd: worktree?.path }, { cwd: projectPath }]);
 });
