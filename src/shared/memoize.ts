@@ -1,4 +1,4 @@
-/** Each value is made once and kept for good: for few keys and values that are dear to make. */
+/** Caches every result forever: for few keys and expensive values. */
 export function memoize<Key, Value>(make: (key: Key) => Value): (key: Key) => Value {
   const values = new Map<Key, { readonly value: Value }>();
   return (key) => {
@@ -10,7 +10,7 @@ export function memoize<Key, Value>(make: (key: Key) => Value): (key: Key) => Va
   };
 }
 
-/** The same for keys without end, such as texts: only the latest few values are kept. */
+/** The same for unbounded keys, such as texts: only the latest few results are cached. */
 export function memoizeLatest<Key, Value>(make: (key: Key) => Value, count = 4): (key: Key) => Value {
   const values = new Map<Key, { readonly value: Value }>();
   return (key) => {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { redactSecrets } from "./redact-secrets.ts";
 
-// Put together here, so that nobody's search for keys finds them.
+// Assembled at run time, so that secret scanners don't report them.
 const key = (start: string) => `${start}${"a1B2".repeat(4)}`;
 
 test.each([

@@ -1,20 +1,20 @@
 /**
- * What makes one value another. Whoever keeps the former one needs no more: of a task of several megabytes only
- * the new words travel to a page, or to the disk.
+ * A difference between two values, so that for a task of several megabytes only the new words are sent to a
+ * page or written to disk.
  */
 export type ValueChange =
   /** JSON leaves an undefined value out, and with it the field. */
   | { readonly set?: unknown }
-  /** To the end of a text. */
+  /** Appended to a string. */
   | { readonly append: string }
-  /** To a list, whose entries from `at` on are replaced. */
+  /** For an array: replaces its entries from `at` on. */
   | { readonly at: number; readonly remove: number; readonly insert: readonly unknown[] }
-  /** To a record or a list, by field or place. */
+  /** For a record or an array, by key or index. */
   | { readonly fields: Readonly<Record<string, ValueChange>>; readonly without?: readonly string[] };
 
 /**
- * Nothing when the values are the same. Parts that are the same object count as unchanged and are not looked
- * at: who changes a value makes a new one.
+ * Returns undefined if the values are equal. Identical objects count as unchanged without being compared,
+ * since values are never changed in place.
  */
 export function findChange(from: unknown, to: unknown): ValueChange | undefined {
   if (Object.is(from, to)) return undefined;
@@ -59,7 +59,10 @@ function isPlainRecord(value: unknown): value is Record<string, unknown> {
   return (prototype === Object.prototype || prototype === null) && !("toJSON" in value);
 }
 
-/** Also runs in pages, as text: it may use nothing from outside. What has not changed stays the same object. */
+/**
+ * Also runs in pages, as source text, so it must not refer to anything outside itself. Unchanged parts stay
+ * the same objects.
+ */
 export function applyChange(value: unknown, change: ValueChange): unknown {
   if ("append" in change) return `${value}${change.append}`;
   if ("at" in change) {

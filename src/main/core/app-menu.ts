@@ -15,10 +15,10 @@ export interface MenuOptions {
   readonly platform: Platform;
   readonly isPackaged: boolean;
   readonly shortcuts: ShortcutOverrides;
-  /** To the window in which the person is. */
+  /** Sends a command to the focused window. */
   send(command: MenuCommandName): void;
   toggleQuickWindow(): void;
-  /** To 100 percent, or by so many points. */
+  /** Resets the zoom to 100 percent, or changes it by this many points. */
   stepZoom(step: "reset" | number): void;
   /** Where the help pages are. */
   gatewayUrl(): string;

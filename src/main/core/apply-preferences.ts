@@ -12,14 +12,14 @@ export interface PreferenceEffects {
   readonly desktop: Pick<Desktop, "setTheme" | "facts">;
   readonly windows: Pick<Windows, "main" | "quick" | "refreshQuickWindowBackground">;
   readonly system: Pick<SystemIntegration, "apply" | "refreshLocale">;
-  /** Also takes the current language and accelerators over. */
+  /** Rebuilds the menu with the current language and accelerators. */
   installMenu(): void;
   archiveOldTasks(days: number): void;
   /** Pending approvals are decided again. */
   recheckApprovals(): void;
 }
 
-/** With the keys that changed, or without any for all preferences, when the application starts. */
+/** Applies the changed preferences; without keys all of them, as at start-up. */
 export async function applyPreferences(
   effects: PreferenceEffects,
   changed?: readonly PreferenceKey[],

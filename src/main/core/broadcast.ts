@@ -7,7 +7,7 @@ export type Broadcast = (message: UpdateMessage) => void;
 
 export interface Updates {
   readonly broadcast: Broadcast;
-  /** For services of the main process. They hear of a message after the windows have been sent it. */
+  /** For services of the main process. Listeners are called after the message was sent to the windows. */
   readonly onUpdate: (listener: (message: UpdateMessage) => void) => Unsubscribe;
 }
 
@@ -26,7 +26,7 @@ export function createUpdates(desktop: Pick<Desktop, "push">, windows: Applicati
   };
 }
 
-/** Tells one window what to do, as soon as its page listens: it may have been opened just now. */
+/** Sends a command to one window as soon as its page listens: it may have only just opened. */
 export function sendCommand(desktop: Pick<Desktop, "push">, window: DesktopWindow, name: CommandName): void {
   const message: UpdateMessage = { type: "command", name };
   if (window.isListening) {
@@ -39,7 +39,7 @@ export function sendCommand(desktop: Pick<Desktop, "push">, window: DesktopWindo
   });
 }
 
-/** Commands of the menu and of accelerators are meant for the window in which the person is. */
+/** Menu and accelerator commands go to the focused window. */
 export function sendMenuCommand(
   desktop: Pick<Desktop, "push">,
   windows: ApplicationWindows,

@@ -15,17 +15,16 @@ import { isTrustedSender, mayCall } from "./trusted-sender.ts";
 import { describeFailure, wrapResult } from "./wrap-result.ts";
 
 /**
- * Answers the calls of pages. What can be called, and with what, stands in bridge/operations.ts; who
- * answers, in main/handlers: one file for each group, each a thin map from function name to answer,
- * whose arguments have been read and checked before.
+ * Answers the calls of pages. bridge/operations.ts declares what can be called and with which arguments.
+ * main/handlers has one file for each group: a thin map from function name to handler, whose arguments have
+ * already been validated.
  *
  *     export const fileHandlers = (files: ProjectFiles): Handlers<"files"> => ({
  *       listFiles: async (root) => ({ files: await files.list(root) }),
- *       …
  *     });
  *
- * main/stages/handlers.ts joins the groups. A handler of an operation with the answer `result` returns its fields and
- * throws the text that the person shall read.
+ * main/stages/handlers.ts joins the groups. The handler of an operation of the form `result` returns its
+ * fields, and throws an error with a message for the person.
  */
 export function createChannels({
   handlers,
@@ -78,7 +77,7 @@ export type Channels = Pick<PageHost, "answer" | "receive">;
 export interface ChannelOptions {
   readonly handlers: { readonly [Group in GroupName]?: Handlers<Group> };
   readonly windows: ApplicationWindows;
-  /** The answer of operations that change settings, when they can't. */
+  /** What operations that change settings return when their arguments are rejected. */
   readonly settings: () => PublicSettings | Promise<PublicSettings>;
   /** Where a development build has its pages from. */
   readonly pageServer?: string | undefined;

@@ -9,7 +9,7 @@ export function explainCrashes(desktop: Desktop, problems: Problems): void {
     else problems.report({ kind: "window-crashed", at: Date.now() });
   });
   desktop.onBrowserFailed((reason) => {
-    // Without a browser there is no window to say it in.
+    // Without a browser there is no window in which to show it.
     const body = translate("core.main.errors.browserFailed", { error: reason });
     console.error(body);
     desktop.notifications.show({ title: desktop.facts.name, body, isSilent: false, onClick() {} });

@@ -1,7 +1,10 @@
 import { lstat, readdir } from "node:fs/promises";
 import { join } from "node:path";
 
-/** In bytes, with everything below it. Links are not followed; what is gone or can't be read counts nothing. */
+/**
+ * The size in bytes of a folder and its content. Links are not followed; missing or unreadable entries count
+ * as 0.
+ */
 export async function folderSize(folder: string): Promise<number> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const sizes = await Promise.all(

@@ -17,7 +17,7 @@ import { writeFileAtomicSync } from "../../shared/node/write-file.ts";
 const legacyNames = ["Orvane", "OrvaneAI"];
 const marker = ".migrated-from-legacy";
 
-/** What a browser keeps for itself, and what says that it is running. */
+/** The browser's caches and lock files. */
 const skippedNames: ReadonlySet<string> = new Set([
   "Cache",
   "Code Cache",
@@ -43,9 +43,9 @@ export interface MigrationResult {
 }
 
 /**
- * Takes over the data of the application's earlier names. Only the process that holds the lock on the
- * folder may call it, before anything has been written there. The old folder stays as it is. Nothing
- * else can go on without the data, and copying without waiting is several times slower.
+ * Copies the data of the application's earlier names. Only the process that holds the folder's lock may call
+ * it, before anything is written there. The old folder is left unchanged. It is synchronous: nothing can
+ * start without the data, and asynchronous copying is several times slower.
  */
 export function migrateLegacyDataFolder(applicationData: string, userData: string): MigrationResult {
   if (hasUserData(userData)) return { copied: false };
@@ -137,7 +137,7 @@ const withoutSecrets = (entry: unknown): unknown =>
       }
     : entry;
 
-/** Of a migration that was killed. */
+/** Removes the leftovers of a migration that was killed. */
 function removeOldCopies(applicationData: string, prefix: string): void {
   const names = namesIn(applicationData).filter((name) => name.startsWith(prefix));
   for (const name of names) rmSync(join(applicationData, name), { recursive: true });

@@ -16,7 +16,7 @@ export class StartupLog {
     this.marks.push(`${name}=${process.uptime().toFixed(2)}s`);
   }
 
-  /** Adds a line with all marks. A log that can't be written is no reason to disturb anybody. */
+  /** Appends a line with all marks. A failure to write is ignored. */
   async write(logsFolder: string): Promise<void> {
     const path = join(logsFolder, "startup.log");
     try {

@@ -3,8 +3,8 @@ import type { DesktopWindow, PageCall } from "../../desktop/desktop.ts";
 import type { ApplicationWindows } from "./application-windows.ts";
 
 /**
- * Only the top page of one of our windows is heard, and only while it is our page: not a frame in it,
- * and not what it may have navigated to. A development build may have its pages from a server.
+ * Accepts only the top frame of one of our windows, and only while it shows our page: not a subframe, and not
+ * a page that it navigated to. A development build may load its pages from a server.
  */
 export function isTrustedSender(
   call: Pick<PageCall, "window" | "isMainFrame" | "frameAddress">,

@@ -4,7 +4,7 @@ export const isWalletAllowance = ({ kind, limit }: Allowance): boolean => kind =
 
 export const isMonthlyAllowance = ({ period }: Allowance): boolean => period === "month";
 
-/** Whether the wallet pays for work now: always, never, or only since some allowance is used up. */
+/** Whether the wallet pays for work now: always, never, or because an allowance is used up. */
 export function walletMatters({ billingMode, allowances }: Account): boolean {
   if (billingMode === "wallet") return true;
   if (billingMode === "unlimited") return false;
@@ -55,8 +55,8 @@ export interface AllowanceAlert {
 }
 
 /**
- * The level of each allowance, and an alert for each that rose. A warning goes only when the value has
- * clearly come back, so that one which hovers around its threshold does not warn again and again.
+ * Returns each allowance's level, and an alert for each that rose. A warning is cleared only when the value
+ * has clearly recovered, so that one hovering around its threshold doesn't warn repeatedly.
  */
 export function nextAllowanceLevels(
   previous: ReadonlyMap<string, AllowanceLevel>,

@@ -9,7 +9,7 @@ export function cheapestModel(models: readonly Model[], preferredId?: string | n
   const candidates = models.flatMap((model) => {
     const { id, inputPerMillion, outputPerMillion } = model;
     const hasPrice = inputPerMillion !== null && outputPerMillion !== null;
-    // Such requests read much and write little.
+    // These requests have much input and little output.
     return hasPrice && !otherPurpose.test(id)
       ? [{ model, price: inputPerMillion * 3 + outputPerMillion }]
       : [];

@@ -20,6 +20,6 @@ export type ConnectionTest = {
 
 export interface SignOutAnswer {
   readonly settings: PublicSettings;
-  /** What became of the key at the gateway. Here it is gone in any case. */
+  /** What happened to the key at the gateway. Locally it is removed in any case. */
   readonly revoke: "revoked" | "kept" | "failed";
 }

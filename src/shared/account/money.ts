@@ -25,7 +25,7 @@ export function costUsd(
   return total / 1_000_000;
 }
 
-/** Made once each: money is formatted many times in every drawing of the statistics. */
+/** Memoized: money is formatted many times in every render of the statistics. */
 const moneyFormat = memoize((tag: string) =>
   memoize((currency: string) =>
     memoize(
@@ -75,7 +75,7 @@ export function toDisplayAmount(
 
 const writesComma = memoize((tag: string) => new Intl.NumberFormat(tag).format(1.1).includes(","));
 
-/** The cost as anonymous statistics tell it. */
+/** The cost range that anonymous statistics report. */
 export function costBucket(amountUsd: number | null | undefined): string {
   if (!Number.isFinite(amountUsd) || Number(amountUsd) <= 0) return "0";
   const buckets = [

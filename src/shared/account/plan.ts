@@ -58,7 +58,7 @@ export function subscriptionPercentLeft(info: SubscriptionSummary | null): numbe
   return typeof used === "number" ? 100 - used * 100 : null;
 }
 
-/** Limits for a minute come and go; below this share nobody needs to hear of them. */
+/** Per-minute limits fluctuate; below this share they are not shown. */
 const leastMinutePercent = 50;
 
 /** The one allowance that matters most now: what is nearest to its end, or the wallet that pays. */

@@ -4,8 +4,8 @@ const shareMs = 5;
 let lastInLine: Promise<void> = Promise.resolve();
 
 /**
- * For long loops: a function that lets everything else have its turn when the loop has taken its share of
- * time. Loops that run side by side go on one at a time, so that their shares don't add up.
+ * For long loops: returns a function that yields to the event loop once the loop has used its time slice.
+ * Concurrent loops resume one at a time, so that their slices don't add up.
  */
 export function createYielder(): () => Promise<void> {
   let since = Number.NEGATIVE_INFINITY;

@@ -12,7 +12,7 @@ export interface FamilyLeader {
   readonly signalCode: string | null;
 }
 
-/** Every process that the leader starts inherits this variable: by it they are found, wherever they hide. */
+/** Every process that the leader starts inherits this variable, by which it can be found later. */
 const markName = "AGENT_COMMAND_ID";
 const endDelayMs = 250;
 const lookAgainMs = 10;
@@ -30,12 +30,12 @@ export class ProcessFamily<Leader extends FamilyLeader> {
     endGroupWithUs(this.leader.pid);
   }
 
-  /** Whether any of them is still there. Windows tells only of the leader. */
+  /** Whether any of them is still running. On Windows only the leader is checked. */
   async isAlive(): Promise<boolean> {
     return process.platform === "linux" ? (await this.markedProcesses()).length > 0 : this.hasGroup();
   }
 
-  /** Ends them all, by force where asking does not help. Resolves when they are gone. */
+  /** Ends them all, with SIGKILL if necessary. Resolves when they are gone. */
   async end(): Promise<void> {
     // The number of a group that has ended may by now belong to somebody else's.
     if (this.isLeaderAlive || (process.platform !== "linux" && this.hasGroup())) {
@@ -68,7 +68,7 @@ export class ProcessFamily<Leader extends FamilyLeader> {
   private async markedProcesses(): Promise<readonly number[]> {
     if (process.platform !== "linux") return [];
     const { pid = 0 } = this.leader;
-    // Once the leader has ended, a process with its number is a stranger, and so is that one's group.
+    // Once the leader has ended, its process id and group id may belong to an unrelated process.
     const hasGroup = this.hasGroup() && (this.isLeaderAlive || !isProcessAlive(pid));
     const isOurs = async (id: string) =>
       (await readProcessFile(id, "environ")).includes(this.mark) || (hasGroup && (await groupOf(id)) === pid);

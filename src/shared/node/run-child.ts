@@ -12,7 +12,7 @@ export interface ChildOptions {
   readonly timeoutMs?: number;
   /** The most that is kept of each output stream. A child that writes more is ended. */
   readonly maxBytes?: number;
-  /** Takes the output as it comes. Nothing of it is then kept, however much it is. */
+  /** Receives the output as it arrives. None of it is then buffered. */
   readonly onOutput?: (chunk: Buffer, stream: "stdout" | "stderr") => void;
   /** Arguments reach a Windows program exactly as written. */
   readonly windowsVerbatimArguments?: boolean;
@@ -97,7 +97,7 @@ export async function runChild(
       // A background process that inherited the output would otherwise keep "close" from ever coming.
       drainTimer = setTimeout(async () => {
         isQuiet = true;
-        // The time may have gone by while we were busy: what arrived meanwhile is read only now.
+        // The time may have passed while the event loop was busy, so first read what arrived meanwhile.
         await setImmediate();
         if (!isQuiet) return;
         child.stdout?.destroy();
@@ -120,15 +120,15 @@ export async function runChild(
 let lastStart: Promise<void> = Promise.resolve();
 
 /**
- * Starting a process holds everything else up for some milliseconds, the more the larger our own is. Many at
- * once therefore start one in each turn of the event loop.
+ * Spawning blocks the event loop for some milliseconds, longer the larger this process is. So at most one
+ * child starts per turn of the event loop.
  */
 export function turnToStart(): Promise<void> {
   lastStart = lastStart.then(() => setImmediate());
   return lastStart;
 }
 
-/** Asks a child that leads its own process group, and all its children, to end; insists after the delay. */
+/** Sends SIGTERM to a child's process group, and SIGKILL after the delay. */
 export function endProcessTree(child: Pick<ChildProcess, "pid">, delayMs = killDelayMs): void {
   const { pid } = child;
   if (pid === undefined) return;

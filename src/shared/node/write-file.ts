@@ -6,7 +6,7 @@ import { join } from "node:path";
 export interface WriteSteps {
   /** Where the data is written first; in the same folder. */
   readonly temporary?: string;
-  /** The last moment at which a rejection leaves everything as it was. */
+  /** Called just before the rename; if it rejects, nothing has changed. */
   beforeReplacing?(temporary: string): Promise<void>;
 }
 
@@ -37,7 +37,7 @@ export async function writeFileAtomic(
   }
 }
 
-/** The same without waiting, for what must be on disk when the call returns. */
+/** The synchronous form, for what must be on disk when the call returns. */
 export function writeFileAtomicSync(path: string, data: string | Uint8Array, mode = 0o600): void {
   const temporary = temporaryPath(path);
   try {

@@ -1,4 +1,4 @@
-/** What git accepts as the name of a branch, but for details that git itself will tell. */
+/** Whether git accepts this branch name, apart from rare rules that git itself reports. */
 export function isValidBranchName(text: string): boolean {
   const name = text.trim();
   return (

@@ -12,7 +12,7 @@ export interface ProjectFolderContext {
   readonly existing: readonly string[];
 }
 
-/** Why a folder can't become a project, or nothing when it can. */
+/** Returns why a folder can't become a project, or undefined if it can. */
 export function classifyProjectFolder(
   path: string,
   { platform, home, appData, worktrees, existing }: ProjectFolderContext,

@@ -1,4 +1,4 @@
-/** What became of files that an agent had moved when the person put them back. */
+/** The outcome of undoing an agent's file moves. */
 export interface UndoMovesResult {
   readonly restored: number;
   readonly problems: readonly { readonly path: string; readonly reason: string }[];

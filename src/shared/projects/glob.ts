@@ -16,7 +16,7 @@ export interface GlobOptions {
 export function compileGlob(glob: string, options: GlobOptions = {}): (path: string) => boolean {
   const tokens = parse(glob, options.hasChoices ?? false);
   const start = tokens.reduceRight(stateBefore, state(nothing));
-  // Nearly every path lacks the longest fixed text, and that is found out fastest.
+  // A quick rejection: nearly every path lacks the pattern's longest literal.
   const fixed = tokens.map((token) => (token.kind === "text" ? token.text : ""));
   const longest = fixed.reduce((one, other) => (other.length > one.length ? other : one), "");
   const matchesBelow = options.matchesBelow ?? false;
@@ -109,7 +109,9 @@ function leadsToEnd(start: State, path: string, matchesBelow: boolean): boolean 
 const accepts = (reads: string, character: string): boolean =>
   reads === character || reads === anyCharacter || (reads === noSlash && character !== "/");
 
-/** Adds the states that can be reached without reading, and tells whether the end of the pattern can. */
+/**
+ * Adds the states that can be reached without reading, and returns whether the pattern's end is among them.
+ */
 function follow(from: State, visit: number, reached: State[]): boolean {
   if (from.visit === visit) return false;
   from.visit = visit;
@@ -117,7 +119,7 @@ function follow(from: State, visit: number, reached: State[]): boolean {
     reached.push(from);
     return false;
   }
-  // Only the end leads nowhere.
+  // Only the final state has no successor.
   if (!from.next) return true;
   const leadsOn = follow(from.next, visit, reached);
   return (from.other !== undefined && follow(from.other, visit, reached)) || leadsOn;

@@ -12,14 +12,17 @@ export const defaultIgnorePatterns: readonly string[] = [
 ];
 
 export interface IgnoreRule {
-  /** Takes back what an earlier rule said. */
+  /** Re-includes what an earlier rule excluded. */
   readonly negated: boolean;
   readonly dirOnly: boolean;
   /** Takes a path below the root in lower case, with "/" between its names. */
   readonly matches: (path: string) => boolean;
 }
 
-/** Reads patterns as git does: "!" takes back, a slash at the end means folders, one before it the root. */
+/**
+ * Reads patterns as git does: "!" negates, a trailing slash matches only folders, a leading one anchors at
+ * the root.
+ */
 export function compileIgnorePatterns(lines: readonly string[]): readonly IgnoreRule[] {
   return lines.flatMap((line) => {
     const trimmed = line.trim();

@@ -25,7 +25,7 @@ export type GhAvailability =
       readonly available: false;
       readonly reason: "missing_gh" | "not_authenticated" | "not_github" | "error";
       readonly message: string;
-      /** A command that the person can run to mend it. */
+      /** A command that the person can run to fix it. */
       readonly commandHint?: string;
     };
 

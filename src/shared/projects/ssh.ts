@@ -37,7 +37,7 @@ export type SshConnectionField = (typeof sshConnectionFields)[number];
 
 const isFilled = (value: unknown): boolean => typeof value === "string" && value.trim() !== "";
 
-/** The text stands on the command line of ssh: it must not look like an option, nor mean anything to a shell. */
+/** The text goes on ssh's command line: it must not look like an option, nor mean anything to a shell. */
 const isArgument = (value: unknown, maxLength: number, unsafe?: RegExp): boolean => {
   const text = typeof value === "string" ? value.trim() : "-";
   return text.length <= maxLength && !text.startsWith("-") && !text.includes("\0") && !unsafe?.test(text);

@@ -139,7 +139,7 @@ export function normalizeAccelerator(value: unknown): string | undefined {
 export const pressedKeys = (accelerator: string, platform: Platform): string | undefined =>
   keysOn(platform)(accelerator);
 
-// Remembered because every key press is compared with the accelerators of all commands.
+// Memoized because every key press is compared with the accelerators of all commands.
 const keysOn = memoize((platform: Platform) =>
   memoize((accelerator: string) => {
     const parsed = parseAccelerator(accelerator);
@@ -192,7 +192,10 @@ const keyCodeNames: ReadonlyMap<string, string> = new Map([
   ),
 ]);
 
-/** Letters and digits are read by their place, since the Option key and many layouts write something else there. */
+/**
+ * Letters and digits are read by their physical key, since the Option key and many layouts produce other
+ * characters.
+ */
 export function keyFromEvent({ key, code = "", shiftKey }: KeyPress): string | undefined {
   if (isModifierKey(key)) return undefined;
   if (key === "+" || (code === "Equal" && shiftKey)) return "Plus";

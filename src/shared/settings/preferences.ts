@@ -228,7 +228,7 @@ export const nonImportablePrefs: readonly PreferenceKey[] = preferenceKeys.filte
   (key) => preferenceSchema[key].isOwn,
 );
 
-/** The value as the preference keeps it, or nothing when it is not valid. */
+/** Returns the value as it is stored, or undefined if it is invalid. */
 export function validatePrefValue(
   spec: PreferenceSpec,
   value: unknown,
@@ -279,8 +279,8 @@ export function validatePreference<Key extends PreferenceKey>(
 }
 
 /**
- * The valid ones among the preferences in a record, in schema order. One bad value never costs the
- * others. Give `shortcutCheck` when a change is saved; what is stored already is read without it.
+ * Returns the valid preferences of a record, in schema order; an invalid value doesn't affect the others.
+ * Pass `shortcutCheck` when a change is saved; stored values are read without it.
  */
 export function validatePrefs(values: unknown, shortcutCheck?: ShortcutCheck): Partial<Preferences> {
   if (!isRecord(values)) return {};

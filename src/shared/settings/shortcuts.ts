@@ -71,7 +71,7 @@ export interface ShortcutCommand {
   readonly group: ShortcutGroup;
   /** Empty when the command has none. */
   readonly defaultShortcut: string;
-  /** In the language of the moment in which it is read, like all texts here. */
+  /** A getter, so that it is in the current language, like all texts here. */
   readonly title: string;
   /** Further words that a search finds the command by. */
   readonly keywords: string;
@@ -192,13 +192,13 @@ export function setShortcutOverride(
 
 export interface AcceleratorConflict {
   readonly kind: "reserved" | "command";
-  /** Of the command that has the keys, or the reserved accelerator itself. */
+  /** The id of the command that has the keys, or the reserved accelerator itself. */
   readonly id: string;
   readonly title: string;
   readonly accelerator: string;
 }
 
-/** Who has the keys already that the person wants for a command. */
+/** Returns what already uses the keys that the person wants for a command. */
 export function findShortcutConflict(
   id: ShortcutCommandId,
   accelerator: string,
@@ -218,13 +218,13 @@ export function findShortcutConflict(
 
 export interface ShortcutCheck {
   readonly platform: Platform;
-  /** The overrides that hold now. A conflict that stands in them already does not refuse another change. */
+  /** The current overrides. A conflict that already exists in them doesn't block another change. */
   readonly current: ShortcutOverrides;
 }
 
 /**
- * The map as it is stored, or nothing when any part of it is unacceptable. Without `check`, "Ctrl" and
- * "CmdOrCtrl" count as two keys on every system, so that a map which was stored once still loads.
+ * Returns the map as it is stored, or undefined if any part of it is invalid. Without `check`, "Ctrl" and
+ * "CmdOrCtrl" count as different keys on every system, so that a map which was once stored still loads.
  */
 export function validateShortcutMap(value: unknown, check?: ShortcutCheck): ShortcutOverrides | undefined {
   const overrides = readOverrides(value);

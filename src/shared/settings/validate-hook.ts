@@ -8,7 +8,7 @@ const maxCommandLength = 1000;
 export type CheckedHook =
   { readonly ok: true; readonly value: HookInput } | { readonly ok: false; readonly error: string };
 
-/** A hook as it is stored, or the text for the first thing that is wrong with it. */
+/** Returns the hook as it is stored, or the message for its first error. */
 export function validateHook(input: unknown): CheckedHook {
   const refuse = (error: string): CheckedHook => ({ ok: false, error });
   if (!isRecord(input)) return refuse(translate("core.hooks.errors.invalidConfig"));

@@ -8,7 +8,7 @@ import type { ScheduleInput, ScheduleMode } from "./schedules.ts";
 export type CheckedSchedule =
   { readonly ok: true; readonly value: ScheduleInput } | { readonly ok: false; readonly error: string };
 
-/** A schedule as it is stored, or the text for the first thing that is wrong with it. */
+/** Returns the schedule as it is stored, or the message for its first error. */
 export function validateSchedule(input: unknown): CheckedSchedule {
   const refuse = (error: string): CheckedSchedule => ({ ok: false, error });
   if (!isRecord(input)) return refuse(translate("core.schedules.errors.invalidData"));

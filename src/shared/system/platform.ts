@@ -4,7 +4,7 @@
  */
 export type Platform = NodeJS.Platform;
 
-/** What tells of the system: `process` in the main process, `navigator` in a page. */
+/** The source of platform information: `process` in the main process, `navigator` in a page. */
 export interface Host {
   readonly process?: {
     readonly platform?: Platform;

@@ -45,13 +45,13 @@ let englishTexts: Catalogue | undefined;
 
 const loaded = new Map<LocaleCode, Catalogue>();
 
-/** Nothing until the language has been loaded. */
+/** Undefined until the language has been loaded. */
 export const loadedCatalogue = (locale: LocaleCode): Catalogue | undefined =>
   locale === "en" ? englishCatalogue() : loaded.get(locale);
 
 /**
- * Each language is a part of the program of its own, so that a window reads one and not all fourteen.
- * What a language does not have yet is shown in English.
+ * Each language is a separate chunk, so that a window loads one and not all fourteen. A missing text is shown
+ * in English.
  */
 export async function loadCatalogue(locale: LocaleCode): Promise<void> {
   if (loadedCatalogue(locale)) return;

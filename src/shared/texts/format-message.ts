@@ -23,7 +23,7 @@ export function formatMessage(text: string, locale: LocaleCode, parameters: Mess
   return render(parseMessage(text), locale, parameters);
 }
 
-// Texts are formatted in every drawing of the interface, and there are only as many as the catalogues hold.
+// Memoized: texts are formatted in every render, and their number is bounded by the catalogues.
 export const parseMessage = memoize((text: string) => parseParts(text, false));
 
 function parseParts(text: string, isInPlural: boolean): readonly MessagePart[] {

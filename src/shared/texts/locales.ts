@@ -62,7 +62,10 @@ export function resolveLocale(choice: string, tags: readonly string[] = []): Loc
   return matchLocale(tags.length > 0 ? tags : systemLanguages());
 }
 
-/** The person's languages, best first. The environment of the main process goes before what its runtime guesses. */
+/**
+ * The person's languages, best first. In the main process the environment takes precedence over the runtime's
+ * guess.
+ */
 export function systemLanguages({ process, navigator }: Host = globalThis): readonly string[] {
   const { env = {} } = process ?? {};
   const locale = env.TAVRINO_LOCALE || env.ORVANE_LOCALE || env.LC_ALL || env.LC_MESSAGES || env.LANG;

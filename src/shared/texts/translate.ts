@@ -55,7 +55,10 @@ export function setLocale(locale: LocaleCode): void {
   changes.emit(locale);
 }
 
-/** Loads the language that the choice stands for, then switches to it. Of two calls the later one holds. */
+/**
+ * Loads the language that the choice stands for, then switches to it. Of two concurrent calls the later one
+ * wins.
+ */
 export async function applyLocaleChoice(choice: string, tags?: readonly string[]): Promise<LocaleCode> {
   const call = ++latestChoice;
   const locale = resolveLocale(choice, tags);

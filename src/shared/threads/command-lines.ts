@@ -4,8 +4,8 @@ import { isRecord } from "../is-record.ts";
 const maxDepth = 8;
 
 /**
- * The command lines that the input of a command tool carries. What judges a call and what runs it both ask
- * here, so that nothing runs that was not judged.
+ * The command lines in a command tool's input. Both the guard and the tool use this, so that nothing runs
+ * that was not judged.
  */
 export function commandsOfInput(input: unknown, depth = 0): readonly string[] {
   if (typeof input === "string") return [input];

@@ -1,6 +1,9 @@
 import type { ThreadSummary } from "./thread.ts";
 
-/** The thread's copy of the project was removed while it worked there. One that had moved back before goes on. */
+/**
+ * Whether the thread's worktree was removed while it worked there. A thread that had already moved back can
+ * continue.
+ */
 export const hasLostFolder = ({
   worktree,
   cwd,

@@ -12,7 +12,7 @@ export const usageSnapshot = (stats: ThreadStats): UsageCounts => ({
   requests: stats.requests ?? 0,
 });
 
-/** What the open run has used so far; nothing without one. */
+/** What the open run has used so far; undefined without one. */
 export function runUsageDelta(stats: ThreadStats): UsageCounts {
   const now = usageSnapshot(stats);
   const { input, output, cache, requests } = stats.runStartUsage ?? now;

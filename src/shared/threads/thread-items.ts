@@ -55,7 +55,7 @@ export interface ToolItem {
   readonly autoApproved?: boolean;
   /** The screen after a computer step, as a JPEG data address. */
   readonly thumb?: string;
-  /** For a local agent's call that was put to the person: what it amounts to. */
+  /** For a local agent's call that needed approval: the equivalent built-in call. */
   readonly preview?: BuiltInCall;
 }
 
@@ -73,7 +73,7 @@ export interface NoticeItem {
   /** Already in the person's language. */
   readonly text: string;
   readonly tone: "info" | "warn" | "error";
-  /** Whatever it sounds like, it is not about the gateway. */
+  /** The text is not about the gateway, even if it resembles a gateway error. */
   readonly fromLocalAgent?: true;
 }
 

@@ -5,7 +5,7 @@ import type { ThreadState } from "./thread.ts";
 import type { ThreadItem, ToolItem } from "./thread-items.ts";
 
 export interface MarkdownOptions {
-  /** Tool calls tell what they were about, not only which tool it was. */
+  /** Includes the inputs of tool calls, not only the tools' names. */
   readonly hasInputs: boolean;
 }
 

@@ -34,7 +34,7 @@ export interface ThreadState {
   readonly contextTokens?: number;
 }
 
-/** How a run ended: the agent had its last word, something failed, or somebody stopped it. */
+/** How a run ended: the agent gave its final answer, something failed, or somebody stopped it. */
 export type RunEnding = "done" | "error" | "stopped";
 
 /** What lists of threads show. */
@@ -60,7 +60,7 @@ export interface ThreadSummary {
   /** Null means no limit. */
   readonly budgetUsd: number | null;
   readonly updatedAt: number;
-  /** Its `runningSince` tells running threads from others. */
+  /** Its `runningSince` is set only for running threads. */
   readonly stats: ThreadStats;
   readonly pr?: PullRequest;
   readonly renamed?: boolean;

@@ -20,9 +20,9 @@ export interface AccountMonitorOptions {
 
 const pollMs = { whileWorking: 20_000, atRest: 120_000 };
 
-/** Knows the account behind the key in use and what is left of its allowances. */
+/** Tracks the current key's account and what is left of its allowances. */
 export class AccountMonitor {
-  /** Asks the gateway now. Rejects with the text for the person; what was known before then stays. */
+  /** Fetches the account now. Rejects with a message for the person, and then keeps the previous state. */
   readonly refresh: () => Promise<Account>;
   private readonly options: AccountMonitorOptions;
   private account: Account | null = null;
@@ -50,7 +50,7 @@ export class AccountMonitor {
     return this.refresh().catch(() => null);
   }
 
-  /** Reads now and then again and again, more often while tasks are at work. */
+  /** Polls the account, more often while tasks are running. */
   start(): void {
     if (this.isPolling) return;
     this.isPolling = true;

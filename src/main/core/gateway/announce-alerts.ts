@@ -14,7 +14,7 @@ export interface AlertRoads {
   notify(notice: SystemNotice): void;
 }
 
-/** Tells the person of each alert, and stops the work when nothing pays for it any more. */
+/** Notifies the person of each alert, and stops running tasks when nothing pays for them any more. */
 export function announceAlerts(
   alerts: readonly AllowanceAlert[],
   account: Account,

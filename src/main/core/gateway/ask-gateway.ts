@@ -31,16 +31,15 @@ export interface GatewayAnswer {
 }
 
 /**
- * Reads from the gateway. What it answers is a value, refusals included; only when no answer arrives, the
- * text for the person is thrown. Another attempt is made where it may help: after an error of the server,
- * and after none.
+ * Sends a GET request to the gateway. Every response is returned, refusals included; if none arrives, it
+ * throws a message for the person. Retries after a server error and after a network failure.
  */
 export async function askGateway(
   { gatewayUrl, apiKey }: GatewayAccess,
   path: string,
   { timeoutMs, retries }: NetworkOptions,
 ): Promise<GatewayAnswer> {
-  // No header can carry such a key, and so no gateway has given it out.
+  // No header can carry such a key, so it can't be valid.
   if (!/^[\x21-\x7e]+$/.test(apiKey)) return { status: 401, isOk: false, body: undefined };
   const headers = {
     Authorization: `Bearer ${apiKey}`,
@@ -59,7 +58,7 @@ export async function askGateway(
   }
 }
 
-/** Also the time limit of the request holds until the body has been read. */
+/** The request's timeout also covers reading the body. */
 export async function readAnswer(response: Response): Promise<GatewayAnswer> {
   const { status, ok: isOk } = response;
   const text = await response.text();
@@ -77,7 +76,7 @@ export function noAnswerError(cause: unknown, url: string): Error {
   return new Error(text, { cause });
 }
 
-/** Amounts may arrive as texts, in which no digit is lost. */
+/** Amounts may arrive as strings, to keep their precision. */
 export function toNumber(value: unknown): number | null {
   if (typeof value !== "number" && (typeof value !== "string" || value.trim() === "")) return null;
   const number = Number(value);

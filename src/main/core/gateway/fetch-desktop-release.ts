@@ -1,7 +1,7 @@
 import { isRecord } from "../../../shared/is-record.ts";
 import { readAnswer } from "./ask-gateway.ts";
 
-/** As the gateway tells it; whoever reads a field checks it. */
+/** Unvalidated: whoever reads a field checks it. */
 export type ReleaseManifest = Readonly<Record<string, unknown>>;
 
 /** What desktop versions there are; null when the gateway doesn't say. */
@@ -13,7 +13,7 @@ export async function fetchDesktopRelease(gatewayUrl: string): Promise<ReleaseMa
     const { isOk, body } = await readAnswer(response);
     return isOk && isRecord(body) ? body : null;
   } catch {
-    // Looking for a new version is never worth a message.
+    // A failed update check is not worth a message.
     return null;
   }
 }

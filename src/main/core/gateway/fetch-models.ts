@@ -15,7 +15,7 @@ export async function fetchModels(access: GatewayAccess, options: NetworkOptions
 function readModel(entry: unknown): Model | undefined {
   if (!isRecord(entry) || typeof entry.id !== "string" || entry.id === "") return undefined;
   const { id, name, provider } = entry;
-  // The provider sends its own bill: what the gateway would take says nothing.
+  // The provider bills this model directly, so the gateway's price does not apply.
   const pricing = entry.billed_by === "provider" || !isRecord(entry.pricing) ? {} : entry.pricing;
   const price = (kind: string) => firstNumber(pricing, `platform_${kind}`, kind);
   return {

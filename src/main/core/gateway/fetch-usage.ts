@@ -4,8 +4,8 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { askGateway, type GatewayAccess, type NetworkOptions, toNumber } from "./ask-gateway.ts";
 
 /**
- * What the gateway counted since each of the times, of which it takes three. Null when it does not count.
- * Throws the text for the person.
+ * Returns the gateway's usage since each of up to three times, or null if it doesn't track usage. Throws a
+ * message for the person.
  */
 export async function fetchUsage(
   access: GatewayAccess,

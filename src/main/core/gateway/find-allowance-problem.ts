@@ -4,7 +4,7 @@ import { formatMoney } from "../../../shared/account/money.ts";
 import type { Preferences } from "../../../shared/settings/preferences.ts";
 import type { AccountMonitor } from "./account-monitor.ts";
 
-/** Why the plan doesn't let new work begin, in the person's words. An account that can't be read forbids nothing. */
+/** Returns why the plan blocks new work, worded for the person. An unreadable account blocks nothing. */
 export async function findAllowanceProblem(
   monitor: Pick<AccountMonitor, "ensureFresh">,
   prefs: Preferences,

@@ -15,7 +15,7 @@ export class GatewayModels {
     this.refresh = readForConnection(settings, fetchModels, (models) => this.replace(models));
   }
 
-  /** The policy may have changed since they were listed, so it is asked each time. */
+  /** The policy may have changed since the models were listed, so it is applied on each call. */
   current(): readonly Model[] {
     return this.allowed(this.listed);
   }

@@ -9,7 +9,7 @@ export type GatewaySettings = Pick<
 > &
   Pick<PreferenceStore, "prefs">;
 
-/** The gateway in use; nothing without a key. */
+/** The current gateway and key; undefined without a key. */
 export function accessInUse(
   settings: Pick<ConnectionStore, "gatewayUrl" | "apiKey">,
 ): GatewayAccess | undefined {
@@ -18,9 +18,9 @@ export function accessInUse(
 }
 
 /**
- * A function that reads something from the gateway in use. Callers that arrive while it reads share the
- * answer. When the connection changes meanwhile, they get what holds for the new one, and `persist` never
- * hears of the old.
+ * Returns a function that reads something from the current gateway. Concurrent callers share one request. If
+ * the connection changes meanwhile, they get the result for the new one, and `persist` is not called with the
+ * old.
  */
 export function readForConnection<Answer>(
   settings: GatewaySettings,

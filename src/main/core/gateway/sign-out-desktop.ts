@@ -2,7 +2,7 @@ import type { SignOutAnswer } from "../../../shared/account/connection.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { type GatewayAccess, readAnswer } from "./ask-gateway.ts";
 
-/** Has the gateway turn off a key that it gave out for this application. Keys made by hand are kept. */
+/** Has the gateway revoke a key that it issued to this application. Manually created keys are kept. */
 export async function signOutDesktop({
   gatewayUrl,
   apiKey,
@@ -18,7 +18,7 @@ export async function signOutDesktop({
     if (body.revoked === true) return "revoked";
     return body.desktopKey === false ? "kept" : "failed";
   } catch {
-    // Offline, for example: the key goes from this computer all the same.
+    // Offline, for example. The key is still removed locally.
     return "failed";
   }
 }

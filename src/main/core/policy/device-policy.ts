@@ -30,7 +30,7 @@ export function devicePolicyPaths(platform: Platform, env: NodeJS.ProcessEnv): r
   }
 }
 
-/** The message of the kill switch that stands for a file nobody can read. */
+/** The kill switch message that stands for an unreadable policy file. */
 export const unreadableDevicePolicy = "device-policy-unreadable";
 
 /** Fields that are right apply even if others are wrong. With a file that can't be read no new work starts. */

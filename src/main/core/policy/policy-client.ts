@@ -37,9 +37,9 @@ const refreshMs = 5 * 60_000;
 const timeoutMs = 10_000;
 
 /**
- * Knows what the organisation decides for the account in use: from the gateway, from a copy of its last
- * answer, and from a file on this computer. The policy changes with the account, at once; that of the
- * new account follows as soon as the gateway has answered.
+ * Provides the organisation's policy for the current account: from the gateway, from a cache of its last
+ * response, and from a file on this computer. When the account changes, the old policy stops applying at
+ * once, and the new one applies when the gateway has responded.
  */
 export class PolicyClient {
   private readonly options: PolicyClientOptions;
@@ -94,7 +94,9 @@ export class PolicyClient {
     };
   }
 
-  /** Hears of every policy that differs from the one before, or from the one that was marked as applied. */
+  /**
+   * Called for every policy that differs from the previous one, or from the one that was marked as applied.
+   */
   onChange(listener: (policy: ManagedPolicy) => void): Unsubscribe {
     return this.changes.subscribe(listener);
   }
@@ -103,7 +105,7 @@ export class PolicyClient {
     this.reported = revision;
   }
 
-  /** Asks the gateway now and then every few minutes. */
+  /** Fetches the policy now, and again every few minutes. */
   start(): void {
     if (this.timer) return;
     this.timer = setInterval(() => void this.refresh(), refreshMs).unref();
@@ -116,7 +118,7 @@ export class PolicyClient {
     this.timer = undefined;
   }
 
-  /** Answers whether the gateway told its policy. Callers for the same account share one request. */
+  /** Returns whether the gateway provided its policy. Callers for the same account share one request. */
   refresh(): Promise<boolean> {
     const account = this.account();
     if (this.underWay?.account === account) return this.underWay.answer;
@@ -149,7 +151,7 @@ export class PolicyClient {
     return fetched !== undefined;
   }
 
-  /** Nothing when there is no answer that can be used: what was known before stays in force. */
+  /** Returns undefined without a usable response; the previous policy then stays in force. */
   private async askGateway(address: string, key: string, account: string): Promise<PolicyCache | undefined> {
     const known = this.cache.gateway === account ? this.cache : undefined;
     try {
@@ -185,7 +187,7 @@ export class PolicyClient {
 const pathsOf = ({ devicePath, platform }: PolicyClientOptions): readonly string[] =>
   devicePath === undefined ? devicePolicyPaths(platform, process.env) : [devicePath];
 
-/** Changes are told by their revision, so that content must never go without one. */
+/** Changes are detected by the revision, so every policy with content needs one. */
 function readPolicy(stored: unknown): ManagedPolicy | null {
   const policy = loadStoredPolicy(stored);
   return policy?.revision === emptyPolicy.revision ? policyRevision(policy) : policy;

@@ -22,9 +22,9 @@ export class BrowserSignIn {
   }
 
   /**
-   * `tryOut` finds out whether the new key is worth keeping, `persist` makes it the one in use. Until `persist` is
-   * called the attempt can be cancelled. A key that is not kept is turned off again. Rejects with the text
-   * for the person.
+   * `tryOut` checks that the new key works, and `persist` makes it the current one. The attempt can be
+   * cancelled until `persist` is called. A key that is not kept is revoked. Rejects with a message for the
+   * person.
    */
   async run<Tried, Kept>(
     page: SignInPage,
@@ -58,7 +58,7 @@ export class BrowserSignIn {
     }
   }
 
-  /** Answers false when there was nothing to cancel. */
+  /** Returns false if there was nothing to cancel. */
   cancel(): boolean {
     const attempt = this.current;
     this.current = undefined;

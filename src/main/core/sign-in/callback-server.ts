@@ -12,7 +12,7 @@ export interface CallbackServer {
   close(): void;
 }
 
-/** Only a browser that brings `state` along is heard. */
+/** Only requests that carry `state` are accepted. */
 export async function openCallbackServer(state: string): Promise<CallbackServer> {
   let settle = (_code: string | null) => {};
   const code = new Promise<string | null>((resolve) => {
@@ -52,7 +52,7 @@ type Callback = { readonly code: string | null } | { readonly refusal: 400 | 404
 
 function readCallback({ method, headers, url = "" }: IncomingMessage, port: number, state: string): Callback {
   const host = `127.0.0.1:${port}`;
-  // Another name in the header is a page elsewhere that had its own name lead here.
+  // Another Host header means DNS rebinding: a foreign page whose name now resolves to loopback.
   if (method !== "GET" || headers.host !== host) return { refusal: 400 };
   if (!URL.canParse(url, `http://${host}`)) return { refusal: 404 };
   const { pathname, searchParams } = new URL(url, `http://${host}`);

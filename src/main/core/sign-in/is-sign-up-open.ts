@@ -12,7 +12,7 @@ export async function isSignUpOpen(givenAddress: string): Promise<boolean | null
     const { isOk, body } = await readAnswer(response);
     return isOk && isRecord(body) && typeof body.signUp === "boolean" ? body.signUp : null;
   } catch {
-    // The address may be half typed, or the gateway away: then nobody knows.
+    // The address may be half typed, or the gateway unreachable.
     return null;
   }
 }

@@ -5,7 +5,7 @@ import type { LocaleCode } from "../../../shared/texts/locales.ts";
 /** What ties one visit of the gateway's page to the attempt that it was opened for. */
 export interface SignInProof {
   readonly state: string;
-  /** Only who knows it can turn the code into a key (RFC 7636). */
+  /** Only whoever knows it can exchange the code for a key (RFC 7636). */
   readonly verifier: string;
 }
 

@@ -19,9 +19,9 @@ export interface ConnectionStore {
   hasKey(): boolean;
   /** Until this resolves, a stored key may be unreadable only because the keychain is slow. */
   readonly keychainSettled: Promise<void>;
-  /** Tells one key from another without giving it away; empty without a key. */
+  /** Distinguishes keys without revealing them; empty without a key. */
   keyFingerprint(): string;
-  /** An empty key keeps the one that is stored. Answers false when the new key is held in memory only. */
+  /** An empty key keeps the stored one. Returns false if the new key is held in memory only. */
   setConnection(gatewayUrl: string, key: string, account?: SignedInAccount | null): Promise<boolean>;
   clearKey(): Promise<void>;
   /** The address or the key may have changed. */
@@ -92,7 +92,7 @@ export function createConnectionStore(document: SettingsDocument, secrets: KeptS
       const profiles = syncActiveProfile(document.current);
       const chosen = profiles.find((profile) => profile.id === id);
       if (!chosen) return false;
-      // The same one again would only lose a key that is held in memory.
+      // Switching to the active profile would only lose a key that is held in memory.
       if (id === document.current.activeProfileId) return true;
       secrets.forget(keyName);
       await changeConnection({

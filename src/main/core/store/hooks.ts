@@ -8,7 +8,7 @@ import type { SettingsDocument } from "./settings-document.ts";
 export interface HookStore {
   hooks(): readonly HookEntry[];
   getHook(id: string): HookEntry | undefined;
-  /** Throws the text for what is wrong with it. */
+  /** Throws a message for the person if the hook is invalid. */
   upsertHook(input: unknown): Promise<HookEntry>;
   /** These two answer false when there is no such hook. */
   removeHook(id: string): Promise<boolean>;

@@ -1,16 +1,16 @@
 import type { Secrets } from "../../../desktop/desktop.ts";
 
 /**
- * Keys and passwords. The settings file gets them sealed by the desktop's keychain; where there is none
- * they are held here and end with the application.
+ * Keys and passwords. They are stored in the settings file, encrypted with the desktop's keychain; without a
+ * keychain they are held in memory until the application ends.
  */
 export interface KeptSecrets {
   /** Resolves once it is known whether there is a keychain. */
   readonly settled: Promise<void>;
   hasKeychain(): boolean;
-  /** What the settings file may hold, or null when the secret is held in memory alone. */
+  /** Returns the encrypted form for the settings file, or null if the secret is held in memory only. */
   keep(name: string, secret: string): string | null;
-  /** Nothing when there is none, or when it can't be read. */
+  /** Returns undefined if there is no secret, or if it can't be decrypted. */
   read(name: string, sealed: string | null | undefined): string | undefined;
   /** The secret, if it is in memory alone. */
   held(name: string): string | undefined;
@@ -34,7 +34,7 @@ export function createKeptSecrets(secrets: Secrets): KeptSecrets {
       try {
         return secrets.decrypt(Buffer.from(sealed, "base64"));
       } catch {
-        // Sealed on another computer, or before the keychain was made anew: as good as none.
+        // Encrypted on another computer, or with a keychain that has since been reset.
         return undefined;
       }
     },

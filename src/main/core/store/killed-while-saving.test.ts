@@ -11,7 +11,10 @@ import { openTestStore } from "./testing/open-test-store.ts";
 const processes = 40;
 const storesInEach = 5;
 
-/** Saves settings and a thread in each folder until it is killed. Each state can be told whole by looking at it. */
+/**
+ * Saves settings and a thread in each folder until it is killed. Each saved state shows by itself whether it
+ * is complete.
+ */
 const program = `
   import { openTestStore } from ${JSON.stringify(join(import.meta.dirname, "testing/open-test-store.ts"))};
   const save = async (store, digit) => {
@@ -58,7 +61,7 @@ async function expectWholeFiles(userData: string): Promise<void> {
   expect(thread.items).toHaveLength(50);
   expect(thread.last).toBe(thread.items[0].text);
 
-  // What was begun is gone after the next start.
+  // Unfinished writes are removed at the next start.
   await openTestStore({ userData });
   expect([await readdir(userData), await readdir(join(userData, "threads"))]).toEqual([
     ["settings.json", "threads"],

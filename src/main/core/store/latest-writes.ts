@@ -4,8 +4,8 @@ interface Waiting<Content> {
 }
 
 /**
- * Writes files that change faster than a disk takes them. The writes of one file never overtake each
- * other, and of those that wait only one is carried out, with the latest content.
+ * Coalesces writes of files that change faster than the disk can follow. The writes of one file stay in
+ * order, and of those that are waiting only the latest is carried out.
  */
 export class LatestWrites<Content = string> {
   private readonly running = new Map<string, Promise<void>>();
@@ -35,7 +35,7 @@ export class LatestWrites<Content = string> {
     await Promise.allSettled(paths.map((each) => this.waiting.get(each)?.done ?? this.running.get(each)));
   }
 
-  /** Forgets what waits for this file, and resolves when nobody writes it any more. */
+  /** Drops this file's pending write, and resolves when no write of it is in progress. */
   async cancel(path: string): Promise<void> {
     this.waiting.delete(path);
     await Promise.allSettled([this.running.get(path)]);

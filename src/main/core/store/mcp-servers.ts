@@ -15,7 +15,10 @@ export interface McpServerStore {
   mcpSecrets(id: string): Readonly<Record<string, string>>;
   /** Throws what `upsertMcpServer` would throw for its fields, and stores nothing. */
   validateMcpServer(input: Readonly<Record<string, unknown>>): void;
-  /** Throws the text for what is wrong with it. Not persisted: its secrets are held in memory only. */
+  /**
+   * Throws a message for the person if the server is invalid. "Not persisted" means that its secrets are held
+   * in memory only.
+   */
   upsertMcpServer(input: unknown): Promise<{ readonly id: string; readonly persistedSecrets: boolean }>;
   /** These three answer false when there is no such server. */
   removeMcpServer(id: string): Promise<boolean>;
@@ -35,7 +38,7 @@ export function createMcpServerStore(document: SettingsDocument, kept: KeptSecre
   };
 
   const nameOf = (id: string) => `secrets of MCP server ${id}`;
-  /** Nothing when there are some that can't be read, as with a locked keychain. */
+  /** Returns undefined if there are secrets that can't be decrypted, as with a locked keychain. */
   const readSecrets = ({ id, encryptedSecrets }: McpServerEntry): Secrets | undefined => {
     const text = kept.read(nameOf(id), encryptedSecrets);
     return text === undefined ? (encryptedSecrets === null ? new Map() : undefined) : parseSecrets(text);

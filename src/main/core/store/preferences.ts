@@ -19,18 +19,21 @@ import type { Platform } from "../../../shared/system/platform.ts";
 import type { SettingsDocument } from "./settings-document.ts";
 
 export interface PreferenceStore {
-  /** What holds: the person's own choices, as far as the organisation's policy leaves them. */
+  /** The effective preferences: the person's own choices, limited by the organisation's policy. */
   prefs(): Preferences;
   ownPrefs(): Preferences;
-  /** Takes the valid ones that the policy leaves free. Answers the keys whose effective value changed. */
+  /**
+   * Stores the valid preferences that the policy doesn't lock. Returns the keys whose effective value
+   * changed.
+   */
   setPreferences(change: unknown): Promise<readonly PreferenceKey[]>;
   managedPolicy(): ManagedPolicy;
   /** Why no new work may start, if so. */
   managedBlock(): PolicyBlock | null;
   policyStatus(): PolicyStatus;
-  /** `status` tells where the policy stands; it is asked anew each time. */
+  /** `status` reports the policy's state, and is called each time it is needed. */
   setManagedPolicy(policy: ManagedPolicy, status: () => PolicyStatus): readonly PreferenceKey[];
-  /** Hears which effective values have changed, whether by the person or by the policy. */
+  /** Called with the keys whose effective value has changed, whether by the person or by the policy. */
   onPreferences(listener: (changed: readonly PreferenceKey[]) => void): Unsubscribe;
 }
 

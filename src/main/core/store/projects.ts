@@ -35,7 +35,7 @@ export function createProjectStore(document: SettingsDocument): ProjectStore {
   const add = async (project: ProjectEntry): Promise<void> => {
     if (!getProject(project.path)) await document.change({ projects: [project, ...projects()] });
   };
-  /** A field whose value is undefined goes. */
+  /** A field whose value is undefined is removed. */
   const update = async (path: string, fields: Partial<ProjectEntry>): Promise<void> => {
     if (!getProject(path)) return;
     const change = (project: ProjectEntry) => (project.path === path ? { ...project, ...fields } : project);

@@ -24,7 +24,7 @@ export async function readPublicSettings(
   { secrets, appVersion, isPackaged, platform, problems }: PublicSettingsFacts,
 ): Promise<PublicSettings> {
   const projects = await Promise.all(document.current.projects.map(markMissing));
-  // From here on nothing waits, so that all parts are of the same moment.
+  // No awaits from here on, so that all parts are consistent.
   const { current } = document;
   const hasKey = store.hasKey();
   const own = store.ownPrefs();

@@ -23,7 +23,7 @@ import { folderName, readProjectActions } from "./project-fields.ts";
 export const maxAccountUsage = 500;
 const maxScheduleHistory = 30;
 
-/** What a settings file holds, entry by entry: one that can't be used never costs the others. */
+/** Reads a settings file entry by entry, so that an invalid entry doesn't affect the others. */
 export function readSettings(stored: unknown, defaultGatewayUrl: string): SettingsFile {
   const file = isRecord(stored) ? stored : {};
   return {

@@ -3,9 +3,9 @@ import type { ThreadSummary } from "../../../shared/threads/thread.ts";
 import { readThread, readThreadSummary } from "./read-thread.ts";
 
 /**
- * The file of a thread can hold megabytes, and begins with its summary: only that is read. A file in
- * another order, or from before threads had statistics, is read whole. Answers nothing for a file that
- * holds no thread.
+ * A thread's file can hold megabytes, and begins with its summary, so only that is read. A file in another
+ * order, or from before threads had statistics, is read whole. Returns undefined for a file that holds no
+ * thread.
  */
 export async function readSummary(path: string, size: number): Promise<ThreadSummary | undefined> {
   const file = await open(path);
@@ -41,7 +41,10 @@ async function readBytes(file: FileHandle, position: number, length: number): Pr
 
 const [quote, backslash, openBrace, closeBrace] = Buffer.from('"\\{}');
 
-/** Where the record ends that begins at `start`. In UTF-8 these signs are never a part of another one. */
+/**
+ * Returns the end of the JSON object that begins at `start`. In UTF-8 these bytes never occur inside another
+ * character.
+ */
 function recordEnd(bytes: Uint8Array, start: number): number | undefined {
   let depth = 0;
   let isInText = false;

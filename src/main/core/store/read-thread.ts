@@ -23,7 +23,7 @@ export function readThread(stored: unknown): ThreadState | undefined {
   return { ...thread, summary: { ...summary, stats: syncThreadStats(thread) } };
 }
 
-/** Nothing when the summary alone does not tell everything, as in files from before there were statistics. */
+/** Returns undefined if the summary alone is not enough, as in files from before there were statistics. */
 export function readThreadSummary(stored: unknown): ThreadSummary | undefined {
   const summary = readStoredSummary(stored);
   return summary?.stats && { ...summary, stats: summary.stats };

@@ -9,12 +9,12 @@ import type { SettingsDocument } from "./settings-document.ts";
 export interface ScheduleStore {
   schedules(): readonly ScheduleEntry[];
   getSchedule(id: string): ScheduleEntry | undefined;
-  /** Throws the text for what is wrong with it. */
+  /** Throws a message for the person if the schedule is invalid. */
   upsertSchedule(input: unknown): Promise<ScheduleEntry>;
   /** These two answer false when there is no such schedule. */
   removeSchedule(id: string): Promise<boolean>;
   toggleSchedule(id: string, enabled: boolean): Promise<boolean>;
-  /** For what the scheduler notes of its runs. */
+  /** For the scheduler's record of its runs. */
   updateScheduleState(id: string, state: Partial<ScheduleState>): Promise<void>;
 }
 

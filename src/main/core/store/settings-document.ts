@@ -8,9 +8,9 @@ import { readSettings } from "./read-settings.ts";
 
 /** The settings file. Everything that a person sets goes through here. */
 export interface SettingsDocument {
-  /** As they are now. The record is never changed in place, only followed by another. */
+  /** The current settings. The record is replaced, never changed in place. */
   readonly current: SettingsFile;
-  /** Holds at once. Resolves when it is on the disk, and rejects when it can't be written. */
+  /** Takes effect at once. Resolves when it is on disk, and rejects if it can't be written. */
   change(fields: Partial<SettingsFile>): Promise<void>;
   save(): Promise<void>;
 }
@@ -44,19 +44,19 @@ async function readStoredSettings(path: string, onUnreadable: (keptAs: string) =
   } catch (error) {
     const { code, name } = error as NodeJS.ErrnoException;
     if (code === "ENOENT") return undefined;
-    // Not the message: it can quote what stands around the fault.
+    // The error's message is not logged, because it can quote the file's content.
     console.error(`The settings file can't be read: ${code ?? name}`);
   }
   onUnreadable(await moveToBackup(path));
   return undefined;
 }
 
-/** Gives the file a second, dated name, since the next change replaces what stands under its own. Returns where it is now. */
+/** Backs the file up under a dated name, since the next change will replace it. Returns the backup's path. */
 async function moveToBackup(path: string): Promise<string> {
   const time = new Date().toISOString().replaceAll(":", "-");
   const keptAs = path.replace(/\.json$/, `-unreadable-${time}.json`);
   try {
-    // A link needs no right to read. Not every disk has links.
+    // A hard link needs no read permission, but not every file system has them.
     await link(path, keptAs).catch(() => rename(path, keptAs));
     console.error(`It is kept as ${keptAs}`);
     return keptAs;

@@ -18,9 +18,9 @@ import { openThreadFiles, type ThreadFiles } from "./thread-files.ts";
 import { createUsageLogStore, type UsageLogStore } from "./usage-log.ts";
 
 /**
- * The one owner of the settings, the threads' files, the secrets and the data folder. Reading takes no
- * time. A change holds at once; its promise resolves when it is on the disk, and rejects when it can't be
- * written.
+ * The single owner of the settings, the threads' files, the secrets and the data folder. Reads are
+ * synchronous. A change takes effect at once; its promise resolves when it is on disk, and rejects if it
+ * can't be written.
  *
  * A service that needs one topic takes that topic's interface, not the whole store.
  */
@@ -51,7 +51,7 @@ export interface SettingsOptions {
   /** Where people without settings connect to. */
   readonly defaultGatewayUrl: string;
   readonly platform: Platform;
-  /** Is told of files that can't be read. */
+  /** Receives reports of unreadable files. */
   readonly problems: Problems;
 }
 

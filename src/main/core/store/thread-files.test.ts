@@ -62,7 +62,7 @@ test("the list follows every change in the folder and leaves out what holds no t
   expect(await titles()).toEqual(['\\"{ b', "c", "a"]);
   expect((await store.listThreads())[1]).toMatchObject({ cwd: "/p", stats: { approx: true, runs: 1 } });
 
-  // A folder at rest is not looked through again.
+  // An unchanged folder is not scanned again.
   await utimes(folder, new Date(0), new Date(0));
   const first = await store.listThreads();
   expect(await store.listThreads()).toBe(first);

@@ -12,7 +12,7 @@ import { mergeChangeFiles, readThreadFile, ThreadWriter } from "./thread-writer.
 export interface ThreadFiles {
   /** Resolves when this state, or a later one, is on the disk. */
   saveThread(thread: ThreadState): Promise<void>;
-  /** Nothing when there is no such thread, or when its file can't be read. */
+  /** Returns undefined if there is no such thread, or if its file can't be read. */
   loadThread(id: string): Promise<ThreadState | undefined>;
   /** All threads on the disk, the latest first. */
   listThreads(): Promise<readonly ThreadSummary[]>;
@@ -44,7 +44,7 @@ export async function openThreadFiles(
 
   const reportUnreadable = (path: string, error: unknown) => {
     if (errorCode(error) === "ENOENT") return;
-    // Not the message: a syntax error quotes the text around it.
+    // The error's message is not logged, because a syntax error quotes the text around it.
     console.error(`${path} can't be read: ${errorCode(error) ?? (error as Error).name}`);
     onUnreadable(path);
   };

@@ -20,8 +20,8 @@ interface WrittenThread {
 }
 
 /**
- * Writes the files of threads. One at work is written every second, and can hold megabytes: of a large one
- * only the changes are added to a file beside it, until the run is over.
+ * Writes thread files. A running thread is written every second and can hold megabytes, so for a large one
+ * only the changes are appended to a second file, until the run is over.
  */
 export class ThreadWriter {
   private readonly written = new Map<string, WrittenThread>();
@@ -48,7 +48,7 @@ export class ThreadWriter {
     if (revision) this.written.set(path, { thread, revision, size, changes: 0 });
   }
 
-  /** Leaves one whole file: somebody else takes it from here. */
+  /** Merges the changes into one complete file, before the file is handed to something else. */
   async finish(path: string): Promise<void> {
     const last = this.written.get(path);
     if (last) await this.write(path, { ...last.thread, running: false });
@@ -78,7 +78,7 @@ export async function readThreadFile(path: string): Promise<unknown> {
   return lines.reduce<unknown>((value, line) => applyChange(value, JSON.parse(line) as ValueChange), thread);
 }
 
-/** Puts the changes into the files that they belong to, after a start that found some. */
+/** Merges change files that a previous start left behind into their threads' files. */
 export async function mergeChangeFiles(folder: string): Promise<void> {
   const names = (await readdir(folder)).filter((name) => name.endsWith(".changes"));
   for (const name of names) {

@@ -1,7 +1,7 @@
 import type { Notifications } from "../../../desktop/desktop.ts";
 import type { Preferences } from "../../../shared/settings/preferences.ts";
 
-/** Something that a person should learn of who looks elsewhere. */
+/** A notification for a person who is looking elsewhere. */
 export interface SystemNotice {
   readonly kind: "done" | "failed" | "approval" | "budget";
   /** Empty when it belongs to no task. */
@@ -13,7 +13,7 @@ export interface SystemNotice {
 export interface NoticeOptions {
   readonly notifications: Notifications;
   prefs(): Preferences;
-  /** The person looks at the main window. */
+  /** Whether the main window has the focus. */
   isInFront(): boolean;
   /** The main window, with a task if there is one. */
   showWindow(threadId?: string): void;

@@ -16,14 +16,17 @@ export interface SystemIntegrationOptions {
   /** Brings the main window forward, opens it if need be, and then a task in it. */
   showWindow(threadId?: string): void;
   toggleQuickWindow(): void;
-  /** Asked with every change of a task, and so answered from memory. */
+  /** Called on every change of a task, so it must read from memory. */
   runningThreads(): readonly RunningTask[];
   readonly broadcast: Broadcast;
   /** A file for what is asked of the desktop. */
   readonly logPath?: string | undefined;
 }
 
-/** The application's place in the desktop, outside its windows. It follows the preferences and the tasks. */
+/**
+ * The application's presence outside its windows: tray, shortcuts, notifications, keep-awake and login item.
+ * It follows the preferences and the tasks.
+ */
 export class SystemIntegration {
   private readonly options: SystemIntegrationOptions;
   private readonly log: (line: string) => void;
@@ -47,7 +50,7 @@ export class SystemIntegration {
     this.awake = new KeepAwake((reason) => desktop.keepAwake(reason), log);
   }
 
-  /** With the keys that changed, or without any for all preferences. */
+  /** Applies the changed preferences; without keys all of them. */
   async apply(changed?: readonly PreferenceKey[]): Promise<void> {
     const { desktop, prefs } = this.options;
     const applies = (...keys: readonly PreferenceKey[]) =>
@@ -58,7 +61,7 @@ export class SystemIntegration {
     if (applies("globalShortcut", "quickChatShortcut")) {
       await this.shortcuts.apply(globalShortcut, quickChatShortcut);
     }
-    // What a developer has built must not open with the session.
+    // A development build is never registered to start at login.
     if (applies("launchAtLogin") && desktop.facts.isPackaged && desktop.loginItem.isAvailable) {
       await desktop.loginItem.set(launchAtLogin);
     }

@@ -7,7 +7,7 @@ export function logToFile(path: string | undefined): (line: string) => void {
     try {
       appendFileSync(path, `${line}\n`);
     } catch {
-      // A log for looking into faults must not cause any.
+      // A diagnostic log must not cause errors itself.
     }
   };
 }

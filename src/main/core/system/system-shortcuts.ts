@@ -18,7 +18,7 @@ export interface SyncedAccelerator {
   readonly reason?: GlobalShortcutConflict["reason"];
 }
 
-/** Changes a system-wide shortcut. When the new one can't be had, the present one stays. */
+/** Changes a system-wide shortcut. If the new one can't be registered, the current one stays. */
 export async function syncAccelerator({
   current,
   wanted,
@@ -38,7 +38,7 @@ export interface SystemShortcutsOptions {
   readonly shortcuts: GlobalShortcuts;
   showWindow(): void;
   toggleQuickWindow(): void;
-  /** Tells windows that the person's choice could not be had. */
+  /** Tells windows that the person's choice could not be registered. */
   reportFailed(command: "shortcut-failed" | "quick-shortcut-failed"): void;
   log(line: string): void;
 }
@@ -48,7 +48,7 @@ export class SystemShortcuts {
   private readonly options: SystemShortcutsOptions;
   private readonly active: { global?: string | undefined; quick?: string | undefined } = {};
   private conflicts: ShortcutStatus = { global: null, quick: null };
-  /** The system answers later, and two changes side by side could undo each other. */
+  /** Registration is asynchronous, so changes are serialised. */
   private latest: Promise<unknown> = Promise.resolve();
 
   constructor(options: SystemShortcutsOptions) {

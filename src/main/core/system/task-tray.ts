@@ -45,7 +45,10 @@ export class TaskTray {
     this.refresh();
   }
 
-  /** Called with every change of a task, many times a second: the panel is told only of what it shows. */
+  /**
+   * Called on every change of a task, many times a second; the tray is updated only if what it shows has
+   * changed.
+   */
   refresh(): void {
     if (!this.tray) return;
     const running = this.options.runningThreads();
