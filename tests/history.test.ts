@@ -6,7 +6,7 @@ import type { Reply } from "../tools/gateway/reply.ts";
 import type { Application } from "./support/application.ts";
 import { messageBox, startTask, test } from "./support/connected-test.ts";
 
-/** A repository with one file, chosen for the next task. Answers what is in the file. */
+/** A repository with one file, chosen for the next task. Returns what is in the file. */
 async function openProject(application: Application, folder: string): Promise<() => Promise<string>> {
   const file = join(folder, "a.txt");
   await writeFile(file, "one\n");

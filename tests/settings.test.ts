@@ -4,7 +4,7 @@ import { findBrowser } from "../src/desktop/chromium/find-browser.ts";
 import type { Gateway } from "../tools/gateway/gateway.ts";
 import { test } from "./support/test.ts";
 
-/** Answers the open settings dialog. */
+/** Returns the open settings dialog. */
 async function openSettings(page: Page, gateway: Gateway) {
   const connection = { gatewayUrl: gateway.url, apiKey: gateway.key };
   await page.evaluate((given) => window.orvane.saveConnection(given), connection);

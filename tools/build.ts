@@ -15,7 +15,7 @@ export interface Build {
 }
 
 /**
- * Answers a build of the present sources, after making it if there is none. A build never changes: its
+ * Returns a build of the present sources, after making it if there is none. A build never changes: its
  * folder is named after its sources. So one can run while the next is made, and this process can count
  * on its build until it ends.
  */

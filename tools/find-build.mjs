@@ -13,7 +13,7 @@ export class BuildFailure extends Error {}
 /** @typedef {"development" | "packaged"} BuildMode */
 
 /**
- * Answers the program that Node runs, if the sources have been built as they are now. The build stays
+ * Returns the program that Node runs, if the sources have been built as they are now. The build stays
  * there until this process ends.
  *
  * @param {BuildMode} mode

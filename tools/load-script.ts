@@ -2,7 +2,7 @@ import { register } from "node:module";
 import { extname, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 
-/** Answers the default export of a module that a person named, in TypeScript or not, wherever it lies. */
+/** Returns the default export of a module that a person named, in TypeScript or not, wherever it lies. */
 export async function loadScript(path: string): Promise<unknown> {
   const { href } = pathToFileURL(resolve(path));
   // Outside of a package Node would take .js and .ts for the older kind of module.

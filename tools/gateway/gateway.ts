@@ -7,7 +7,7 @@ import { type ChatRequest, pause, type Reply, sendJson } from "./reply.ts";
 import { defaultService } from "./service.ts";
 import { page, SignIns } from "./sign-in.ts";
 
-/** Answers the chat requests that no reply was lined up for. */
+/** Returns the chat requests that no reply was lined up for. */
 export type Responder = (request: ChatRequest) => Reply | Promise<Reply>;
 
 export interface GatewayOptions {

@@ -59,7 +59,7 @@ interface ToolCall {
 
 let lastAnswer = 0;
 
-/** Answers what was used, or nothing when the answer broke off. */
+/** Returns what was used, or nothing when the answer broke off. */
 export async function sendAnswer(
   response: ServerResponse,
   request: ChatRequest,

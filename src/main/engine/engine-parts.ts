@@ -53,7 +53,7 @@ export interface ApprovalGate {
 }
 
 export interface WorkLimits {
-  /** Rejects with the text for the person when policy, a spending limit or the plan's allowance forbids it. */
+  /** Rejects with a message for the person when policy, a spending limit or the plan's allowance forbids it. */
   assertMayWork(work?: { readonly mode: AgentMode; readonly modelIds: readonly string[] }): Promise<void>;
   /** Called when usage has grown, with or without a thread. Stops the runs that are now over a limit. */
   enforce(thread?: LiveThread): void;
@@ -70,7 +70,7 @@ export interface FolderSnapshots {
 }
 
 export interface AttachmentReader {
-  /** Rejects with the text for the person when a file is too large or kept from agents. */
+  /** Rejects with a message for the person when a file is too large or kept from agents. */
   ingest(thread: LiveThread, paths: readonly string[]): Promise<IngestedAttachments>;
 }
 

@@ -8,7 +8,7 @@ export interface ComputerPermissionStatus {
 
 export type ComputerPermissionKind = "accessibility" | "screen";
 
-/** A part of the screen that the person selected, as a PNG data address, or why there is none. */
+/** A part of the screen that the person selected, as a PNG data URL, or why there is none. */
 export type RegionCaptureResult =
   | { readonly dataUrl: string; readonly bytes: number; readonly name: string }
   | { readonly cancelled: true }

@@ -11,6 +11,6 @@ export interface SeasonalTheme {
   readonly accent: string | null;
   readonly banner: { readonly [Locale in LocaleCode]?: string };
   readonly bannerUrl: string | null;
-  /** Data addresses. */
+  /** Data URLs. */
   readonly logo: { readonly light: string | null; readonly dark: string | null };
 }

@@ -10,7 +10,7 @@ export interface QueuedMessage {
   readonly effort?: EffortLevel;
   /** Null removes the thread's limit, absent keeps it. */
   readonly budgetUsd?: number | null;
-  /** Data addresses. */
+  /** Data URLs. */
   readonly images?: readonly string[];
   readonly files?: readonly string[];
   readonly paths?: readonly string[];

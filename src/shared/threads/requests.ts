@@ -3,7 +3,7 @@ import type { AgentMode, EffortLevel } from "../settings/preferences.ts";
 
 /** What comes with a message. */
 export interface MessageParts {
-  /** Data addresses of inlined images. */
+  /** Data URLs of inlined images. */
   readonly images?: readonly string[];
   /** Mentioned files, relative to the project. */
   readonly files?: readonly string[];

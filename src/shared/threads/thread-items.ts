@@ -53,7 +53,7 @@ export interface ToolItem {
   readonly durationMs?: number;
   /** A safe or allow-listed command that ran without asking. */
   readonly autoApproved?: boolean;
-  /** The screen after a computer step, as a JPEG data address. */
+  /** The screen after a computer step, as a JPEG data URL. */
   readonly thumb?: string;
   /** For a local agent's call that needed approval: the equivalent built-in call. */
   readonly preview?: BuiltInCall;

@@ -1,4 +1,4 @@
-/** Answers whether the text was copied; callers show their own notice. */
+/** Returns whether the text was copied; callers show their own notice. */
 export async function copyToClipboard(text: string): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text);

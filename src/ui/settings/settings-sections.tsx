@@ -145,7 +145,7 @@ function useRequestedSection(asked: string) {
 }
 
 /**
- * Fields save what was typed when they are left. Answers false when that has just turned out to be wrong:
+ * Fields save what was typed when they are left. Returns false when that has just turned out to be wrong:
  * the person sees why, and may go all the same with a second try.
  */
 function leaveField(): boolean {

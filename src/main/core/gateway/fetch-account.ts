@@ -3,7 +3,7 @@ import { isRecord } from "../../../shared/is-record.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { askGateway, type GatewayAccess, type NetworkOptions, toNumber } from "./ask-gateway.ts";
 
-/** Throws the text for the person. */
+/** Throws a message for the person. */
 export async function fetchAccount(access: GatewayAccess, options: NetworkOptions): Promise<Account> {
   const { status, isOk, body } = await askGateway(access, "/api/v1/account", options);
   if (status === 401) throw new Error(translate("core.gateway.invalidApiKey"));

@@ -3,7 +3,7 @@ import { isRecord } from "../../../shared/is-record.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { askGateway, type GatewayAccess, type NetworkOptions, toNumber } from "./ask-gateway.ts";
 
-/** In the gateway's order. Throws the text for the person. */
+/** In the gateway's order. Throws a message for the person. */
 export async function fetchModels(access: GatewayAccess, options: NetworkOptions): Promise<readonly Model[]> {
   const { status, isOk, body } = await askGateway(access, "/api/v1/models?include=auto", options);
   if (status === 401) throw new Error(translate("core.gateway.invalidApiKey"));

@@ -5,7 +5,7 @@ import { type GatewaySettings, readForConnection } from "./read-for-connection.t
 
 /** The gateway's models as it last listed them. Those that the organisation doesn't allow are not there. */
 export class GatewayModels {
-  /** Asks the gateway in use. Rejects with the text for the person; the former list then stays. */
+  /** Asks the gateway in use. Rejects with a message for the person; the former list then stays. */
   readonly refresh: () => Promise<readonly Model[]>;
   private listed: readonly Model[] = [];
   private readonly settings: Pick<PreferenceStore, "managedPolicy">;

@@ -8,7 +8,7 @@ export interface SignedIn {
   readonly account: SignedInAccount;
 }
 
-/** Turns the browser's one-time code into a key. Throws the text for the person. */
+/** Turns the browser's one-time code into a key. Throws a message for the person. */
 export async function exchangeCode(
   gatewayUrl: string,
   { code, verifier }: { readonly code: string; readonly verifier: string },

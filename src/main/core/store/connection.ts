@@ -28,9 +28,9 @@ export interface ConnectionStore {
   onConnection(listener: () => void): Unsubscribe;
 
   saveProfile(name: string): Promise<string>;
-  /** Answers false when there is no such profile. */
+  /** Returns false when there is no such profile. */
   switchProfile(id: string): Promise<boolean>;
-  /** For imported settings. Answers false for a profile that is not usable, or there already. */
+  /** For imported settings. Returns false for a profile that is not usable, or there already. */
   addProfileWithoutKey(name: string, gatewayUrl: string): Promise<boolean>;
   renameProfile(id: string, name: string): Promise<void>;
   removeProfile(id: string): Promise<void>;

@@ -10,7 +10,7 @@ export interface HookStore {
   getHook(id: string): HookEntry | undefined;
   /** Throws a message for the person if the hook is invalid. */
   upsertHook(input: unknown): Promise<HookEntry>;
-  /** These two answer false when there is no such hook. */
+  /** These two return false when there is no such hook. */
   removeHook(id: string): Promise<boolean>;
   toggleHook(id: string, enabled: boolean): Promise<boolean>;
 }

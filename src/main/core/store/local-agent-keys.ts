@@ -10,7 +10,7 @@ import type { SettingsDocument } from "./settings-document.ts";
 export interface LocalAgentKeyStore {
   localAgentKey(agent: LocalAgentId): string | null;
   localAgentKeyInfo(): LocalAgentKeys;
-  /** An empty key removes it. Answers false when it is held in memory only. */
+  /** An empty key removes it. Returns false when it is held in memory only. */
   setLocalAgentKey(agent: LocalAgentId, key: string): Promise<boolean>;
 }
 

@@ -20,7 +20,7 @@ export interface McpServerStore {
    * in memory only.
    */
   upsertMcpServer(input: unknown): Promise<{ readonly id: string; readonly persistedSecrets: boolean }>;
-  /** These three answer false when there is no such server. */
+  /** These three return false when there is no such server. */
   removeMcpServer(id: string): Promise<boolean>;
   toggleMcpServer(id: string, enabled: boolean): Promise<boolean>;
   toggleMcpTool(id: string, toolName: string, enabled: boolean): Promise<boolean>;

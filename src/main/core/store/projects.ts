@@ -11,13 +11,13 @@ export interface ProjectStore {
   projects(): readonly ProjectEntry[];
   getProject(path: string): ProjectEntry | undefined;
   addProject(path: string): Promise<void>;
-  /** Answers the path under which it is listed. */
+  /** Returns the path under which it is listed. */
   addRemoteProject(connectionId: string, folder: string): Promise<string>;
   renameProject(path: string, name: string): Promise<void>;
   setProjectPinned(path: string, isPinned: boolean): Promise<void>;
   /** Projects that the list doesn't name follow in their old order. */
   reorderProjects(paths: readonly string[]): Promise<void>;
-  /** For a folder that was moved. Answers false when nothing was changed. */
+  /** For a folder that was moved. Returns false when nothing was changed. */
   relinkProject(oldPath: string, newPath: string): Promise<boolean>;
   removeProject(path: string): Promise<void>;
   setProjectInstructions(path: string, instructions: string): Promise<void>;

@@ -11,7 +11,7 @@ export interface ScheduleStore {
   getSchedule(id: string): ScheduleEntry | undefined;
   /** Throws a message for the person if the schedule is invalid. */
   upsertSchedule(input: unknown): Promise<ScheduleEntry>;
-  /** These two answer false when there is no such schedule. */
+  /** These two return false when there is no such schedule. */
   removeSchedule(id: string): Promise<boolean>;
   toggleSchedule(id: string, enabled: boolean): Promise<boolean>;
   /** For the scheduler's record of its runs. */

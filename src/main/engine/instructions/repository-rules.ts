@@ -11,7 +11,7 @@ export type ApprovalStore = Pick<SettingsStore, "isRuleProjectApproved" | "appro
 const needsRepoConfirmation = ({ enabled, mode, body, scope }: RuleInfo): boolean =>
   enabled && mode === "always" && body.trim() !== "" && (scope === "project" || scope === "cursor");
 
-/** A yes to a repository's rules is stored for good; a no holds until the application quits. */
+/** A yes to a repository's rules is stored permanently; a no holds until the application quits. */
 export class RepositoryRules {
   private readonly store: ApprovalStore;
   private readonly confirm: ConfirmRepoRules;

@@ -14,7 +14,7 @@ export interface GivenTask extends MessageParts {
   readonly budgetUsd: number | null;
 }
 
-/** Throws the text for the person when the task can't be started as described. */
+/** Throws a message for the person when the task can't be started as described. */
 export async function readTask(
   given: GivenTask,
   settings: SettingsStore,

@@ -6,7 +6,7 @@ import { KeyCap } from "./marks.tsx";
 
 const platform = detectPlatform();
 
-/** Keys that are pressed together, such as "Ctrl+K"; nothing for an empty text. A sequence is set apart by " – ". */
+/** Keys that are pressed together, such as "Ctrl+K"; undefined for an empty text. A sequence is set apart by " – ". */
 export function KeyCombo({ combination }: { readonly combination: string }) {
   if (!combination) return null;
   return (

@@ -13,7 +13,7 @@ export interface RemoteFolderDialogProps {
   readonly placeholder: string;
   readonly confirmLabel: string;
   readonly pendingLabel: string;
-  /** Answers what is wrong with the path, or nothing; the owner closes the dialog on success. */
+  /** Returns what is wrong with the path, or nothing; the owner closes the dialog on success. */
   onSubmit(path: string): Promise<string | undefined>;
   onCancel(): void;
 }

@@ -23,7 +23,7 @@ export function useReturnFocus(): () => void {
 }
 
 /**
- * Answers a function that gives the focus back. When its element has gone meanwhile, such as the row of a
+ * Returns a function that gives the focus back. When its element has gone meanwhile, such as the row of a
  * deleted task, what now stands in its place gets it.
  */
 export function rememberFocus(): () => void {

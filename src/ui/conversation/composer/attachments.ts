@@ -2,7 +2,7 @@ import { type IgnoreRule, isIgnoredPath } from "../../../shared/projects/ignore-
 import { translate } from "../../../shared/texts/translate.ts";
 import type { AttachmentKind } from "../../../shared/threads/thread-items.ts";
 
-/** An image goes into the message itself when it has a data address; anything else is sent by its path. */
+/** An image goes into the message itself when it has a data URL; anything else is sent by its path. */
 export interface ComposerAttachment {
   readonly id: string;
   readonly kind: AttachmentKind;

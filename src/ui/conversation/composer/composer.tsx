@@ -61,7 +61,7 @@ export interface ComposerProps {
   readonly placeholder: string;
   /** The project's folder, whose files can be mentioned. */
   readonly root: string | undefined;
-  /** Answers whether the message was accepted. What was refused stays in the composer. */
+  /** Returns whether the message was accepted. What was refused stays in the composer. */
   onSubmit(text: string, parts: MessageParts, delivery: Delivery): Promise<boolean>;
   readonly onSubmitBackground?: (text: string, parts: MessageParts) => Promise<boolean>;
   onStop(): Promise<unknown>;

@@ -93,7 +93,7 @@ export interface DraftRequest {
 
 const takenRequests = new WeakSet<DraftRequest>();
 
-/** Answers true once for each request: a composer that is made anew must not get the same text again. */
+/** Returns true once for each request: a composer that is made anew must not get the same text again. */
 export function takeRequest(request: DraftRequest): boolean {
   if (takenRequests.has(request)) return false;
   takenRequests.add(request);

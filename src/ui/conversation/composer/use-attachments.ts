@@ -116,7 +116,7 @@ const holdsNoFile = (file: File): Promise<boolean> =>
       (error: DOMException) => error.name === "NotFoundError",
     );
 
-/** Nothing for what can't be read, such as a folder with the name of a picture. */
+/** Undefined for what can't be read, such as a folder with the name of a picture. */
 function readAsDataUrl(file: File): Promise<string | undefined> {
   return new Promise((resolve) => {
     const reader = new FileReader();

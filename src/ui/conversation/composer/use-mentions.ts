@@ -57,7 +57,7 @@ export function useMentions(
       typeInto(element, selectionStart, selectionEnd, needsBlank ? " @" : "@");
     },
 
-    /** Answers whether the key was for the list. */
+    /** Returns whether the key was for the list. */
     takeKey(event: KeyboardEvent): boolean {
       // The list may still show what fitted the letter before.
       const current =

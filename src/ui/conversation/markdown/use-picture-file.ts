@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 
-/** The picture as a data address once it is read; nothing for a file that is no picture of the folder. */
+/** The picture as a data URL once it is read; undefined for a file that is no picture of the folder. */
 export function usePictureFile(root: string | undefined, path: string): string | undefined {
   const key = `${root}\n${path}`;
   const [picture, setPicture] = useState<{ readonly key: string; readonly dataUrl: string }>();

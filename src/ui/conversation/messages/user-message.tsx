@@ -30,7 +30,7 @@ export interface UserMessageProps {
   readonly running: boolean;
   /** The newest message of the person. */
   readonly isLast: boolean;
-  /** Answers whether the files and the conversation were taken back. */
+  /** Returns whether the files and the conversation were taken back. */
   readonly onRestore: (id: string) => Promise<boolean>;
   readonly onBranch?: ((id: string) => Promise<unknown>) | undefined;
   readonly onPin?: ((id: string, isPinned: boolean) => void) | undefined;

@@ -19,7 +19,7 @@ export interface RaceCardProps {
   readonly modelName: string;
   readonly isCheapest: boolean;
   readonly isFastest: boolean;
-  /** Nothing until they have been counted, and for a task without a copy of the project. */
+  /** Undefined until they have been counted, and for a task without a copy of the project. */
   readonly changes: WorktreeChanges | undefined;
   readonly isApplying: boolean;
   /** The result of one of the tasks is being applied. */

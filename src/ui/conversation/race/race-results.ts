@@ -1,6 +1,6 @@
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 
-/** Nothing for a task that never started. */
+/** Undefined for a task that never started. */
 export function runSeconds({ startedAt, finishedAt }: ThreadState, now = Date.now()): number | null {
   return startedAt ? ((finishedAt ?? now) - startedAt) / 1000 : null;
 }

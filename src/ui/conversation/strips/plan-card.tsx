@@ -11,7 +11,7 @@ export interface PlanCardProps {
   readonly steps: readonly PlanStep[];
   readonly running: boolean;
   readonly readOnly?: boolean;
-  /** Answers whether the steps were stored; they then come back in `steps`. */
+  /** Returns whether the steps were stored; they then come back in `steps`. */
   readonly onUpdateSteps: (steps: readonly PlanStep[]) => Promise<boolean>;
   readonly onExecutePlan: (steps: readonly PlanStep[]) => Promise<unknown>;
 }

@@ -18,7 +18,7 @@ export interface QueuedMessagesBarProps {
   onRemove(queueId: string): Promise<unknown>;
   onSendNow(queueId: string): Promise<unknown>;
   onMove(queueId: string, offset: number): Promise<unknown>;
-  /** Answers what was removed. */
+  /** Returns what was removed. */
   onClear(): Promise<readonly QueuedMessage[]>;
   onRestore(messages: readonly QueuedMessage[], index: number, paused: boolean): Promise<unknown>;
   onResume(): Promise<unknown>;

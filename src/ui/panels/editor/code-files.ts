@@ -7,7 +7,7 @@ export function isCodeNavigable(path: string | undefined): boolean {
   return dot > 0 && navigableExtensions.has(name.slice(dot + 1));
 }
 
-/** The path as the project knows it; nothing for one outside of the project. */
+/** The path as the project knows it; undefined for one outside of the project. */
 export function pathInsideRoot(path: string, root: string): string | undefined {
   const folder = root.replace(/\/+$/, "");
   const clean = path.replace(/\/+/g, "/");

@@ -119,7 +119,7 @@ export function createAgentsPage(orvane: typeof window.orvane, toast: SettingsCo
       return isSent;
     },
 
-    /** Returns why the key was not saved; nothing when it was. */
+    /** Returns why the key was not saved; undefined when it was. */
     async saveKey(agent: LocalAgentId, key: string): Promise<string | undefined> {
       const answer = await orvane.localAgentSetKey(agent, key).catch(() => undefined);
       if (!answer?.ok) return translate(`settings.localAgents.apiKey.${answer ? "invalid" : "saveFailed"}`);

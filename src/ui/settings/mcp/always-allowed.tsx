@@ -6,7 +6,7 @@ import { keepFocusNearby } from "../keep-focus-nearby.ts";
 import { Card, CardList } from "../lists/card-list.tsx";
 import { useSetting, useSettings } from "../settings-context.ts";
 
-/** What the person has allowed for good on approval cards. */
+/** What the person has allowed permanently on approval cards. */
 export function AlwaysAllowed() {
   const { t } = useLocale();
   const { save } = useSettings();

@@ -290,7 +290,7 @@ export function createConversationOperations(
       return toastFailure(await orvane.openTarget(target)).ok;
     },
 
-    /** Answers whether the steps were stored. */
+    /** Returns whether the steps were stored. */
     async updatePlan(threadId: string, steps: readonly PlanStep[]): Promise<boolean> {
       return toastFailure(await orvane.updateThreadPlan({ threadId, steps })).ok;
     },

@@ -80,7 +80,7 @@ export function createProjectActions(
       if (added.suggestedInstructions) store.set({ suggestedInstructions: added.suggestedInstructions });
     },
 
-    /** Answers what is wrong with the folder, if anything. */
+    /** Returns what is wrong with the folder, if anything. */
     async addRemote(connectionId: string, path: string): Promise<string | undefined> {
       const answer = await orvane.addRemoteProject({ connectionId, path });
       if (!answer.ok) return answer.error;

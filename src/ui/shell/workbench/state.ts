@@ -11,7 +11,7 @@ import { newHomeTab, type WorkbenchTab } from "./tabs.ts";
 
 /** Everything that a main or task window knows and has open. Maps and sets are replaced, never changed. */
 export interface WorkbenchState extends LayoutState {
-  /** Nothing until the main process has answered. */
+  /** Undefined until the main process has answered. */
   readonly settings: PublicSettings | undefined;
   readonly models: readonly Model[];
   /** Why the models could not be listed; empty when they could. */

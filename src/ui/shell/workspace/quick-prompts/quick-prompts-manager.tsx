@@ -17,7 +17,7 @@ import styles from "./quick-prompts-manager.module.css";
 
 export interface QuickPromptsManagerProps {
   readonly initial: readonly string[];
-  /** Answers whether the list was stored unchanged. */
+  /** Returns whether the list was stored unchanged. */
   onSave(prompts: readonly string[]): Promise<boolean>;
   onClose(): void;
 }

@@ -10,7 +10,7 @@ export interface QuickPromptsStripProps {
   readonly prompts: readonly string[];
   readonly disabled: boolean;
   onRun(text: string): void;
-  /** Answers whether the list was stored unchanged. */
+  /** Returns whether the list was stored unchanged. */
   onSave(prompts: readonly string[]): Promise<boolean>;
 }
 
