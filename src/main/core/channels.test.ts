@@ -145,8 +145,8 @@ test("an unusable rectangle hides the browser's page", () => {
   channels.receive(callOf("browserSetBounds", [bounds]));
   channels.receive(callOf("browserSetBounds", [{ ...bounds, width: Number.POSITIVE_INFINITY }]));
   expect(received).toEqual([
-    ["browserSetBounds", bounds],
-    ["browserSetBounds", null],
+    ["browserSetBounds", expect.any(Number), bounds],
+    ["browserSetBounds", expect.any(Number), null],
   ]);
 });
 

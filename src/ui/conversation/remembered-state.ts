@@ -1,8 +1,8 @@
 import { createContext, useContext, useState } from "react";
 
 /**
- * What was opened in a conversation. Items that are scrolled away leave the page, and come back as
- * they were.
+ * What was expanded in a conversation. Items that are scrolled away are unmounted, and come back as they
+ * were.
  */
 export const RememberedStates = createContext<Map<string, unknown> | undefined>(undefined);
 

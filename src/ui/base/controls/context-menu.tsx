@@ -66,7 +66,7 @@ export function ContextMenuPopup({
     const onPress = (event: MouseEvent) => {
       if (!menu.current?.contains(event.target as Node)) onClose();
     };
-    // On its way down, before the pressed element opens something of its own.
+    // In the capture phase, before the pressed element opens something of its own.
     document.addEventListener("mousedown", onPress, true);
     window.addEventListener("blur", onClose);
     window.addEventListener("resize", onClose);
@@ -83,7 +83,7 @@ export function ContextMenuPopup({
     const item = items[index];
     if (!isSelectable(item)) return;
     onClose();
-    // A dialog that the entry opens gives the focus back to where it finds it.
+    // A dialog that the entry opens will return the focus to wherever it is now.
     returnFocus();
     item.onSelect();
   };

@@ -83,7 +83,7 @@ function DropdownList({ value, options, onChange, label, searchable, footer, ...
   const [active, setActive] = useState(0);
   const direction = useFlipVertical(popover, true, rest.direction);
 
-  // Callers make their list anew with each render. Only other values in it are a reason to begin again.
+  // Callers create their list on each render, so only a change of its values resets the state.
   const values = options.map((option) => option.value).join("\n");
   const selectedRow = options.findIndex((option) => option.value === value);
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above

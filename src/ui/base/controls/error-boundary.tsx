@@ -6,7 +6,7 @@ import styles from "./error-boundary.module.css";
 import { Notice } from "./notice.tsx";
 
 export interface ErrorBoundaryProps {
-  /** Drawing is tried again when this changes, such as with the next task or a newer item. */
+  /** Rendering is tried again when this changes, such as with the next task or a newer item. */
   readonly resetKey?: unknown;
   readonly children: ReactNode;
 }
@@ -15,7 +15,7 @@ interface ErrorBoundaryState {
   readonly failure?: string | undefined;
 }
 
-/** An error while drawing costs only what is inside, which is replaced by a message. */
+/** Replaces its content with a message if rendering it throws; the rest of the window keeps working. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
   override state: ErrorBoundaryState = {};
 

@@ -6,7 +6,10 @@ import { KeyCap } from "./marks.tsx";
 
 const platform = detectPlatform();
 
-/** Keys that are pressed together, such as "Ctrl+K"; undefined for an empty text. A sequence is set apart by " – ". */
+/**
+ * Keys that are pressed together, such as "Ctrl+K"; renders nothing for an empty text. A sequence is
+ * separated by " – ".
+ */
 export function KeyCombo({ combination }: { readonly combination: string }) {
   if (!combination) return null;
   return (

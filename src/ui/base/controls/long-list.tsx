@@ -16,9 +16,9 @@ export interface ListEntry {
   readonly key: string;
   /** In page pixels. */
   readonly height: number;
-  /** Such as a heading: screen readers find it also when it is out of view. */
+  /** Such as a heading: it is rendered even when out of view, so that screen readers find it. */
   readonly isAlwaysDrawn?: true;
-  /** Called only for what is drawn. */
+  /** Called only for rendered entries. */
   draw(): ReactNode;
 }
 
@@ -27,14 +27,14 @@ export interface LongListHandle {
   focus(key: string): void;
 }
 
-/** Entries are drawn a step before they come into view, and steps are this large. */
+/** Entries are rendered one step before they come into view; this is the size of a step. */
 const stepPx = 320;
-/** So many cost little, and screen readers and searches find them all. */
+/** A list up to this length is rendered whole, so that screen readers and searches find every entry. */
 const shortLength = 150;
 
 /**
- * Draws only what can be seen when there are many entries; and what has the focus, which must not be lost
- * when it is scrolled away.
+ * A virtualised list: renders only the visible entries, plus the focused one, which must survive being
+ * scrolled away.
  */
 export function LongList({
   entries,
@@ -77,7 +77,7 @@ export function LongList({
     },
   }));
 
-  // An entry that goes while it has the focus, such as a task that is archived, leaves it to its successor.
+  // When the focused entry is removed, such as a task that is archived, the next one gets the focus.
   const focusedIndex = useRef(0);
   useLayoutEffect(() => {
     if (focusedKey === undefined) return;
@@ -99,7 +99,7 @@ export function LongList({
       className={styles.scroller}
       onKeyDown={onKeyDown}
       onFocus={({ target }) => setFocusedKey(target.closest<HTMLElement>("[data-key]")?.dataset.key)}
-      // While another window has the keyboard, the entry is still the one that gets it back.
+      // While another window has the focus, the entry stays the one that gets it back.
       onBlur={({ target }) => target !== document.activeElement && setFocusedKey(undefined)}
     >
       <div className={styles.entries} style={{ height: offsets.at(-1) }}>

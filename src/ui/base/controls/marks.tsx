@@ -32,7 +32,7 @@ export function Dot({ state, label }: { readonly state: DotState; readonly label
 
 export interface KeyCapProps {
   readonly isModifier?: boolean;
-  /** From a screen reader, where something around it says the same. */
+  /** Hides it from screen readers, where something around it says the same. */
   readonly isHidden?: boolean;
   readonly children: ReactNode;
 }

@@ -58,7 +58,7 @@ export function ModalFrame(props: ModalFrameProps) {
     }
   };
 
-  // A control that is disabled or removed while it has the focus leaves it to the page.
+  // A control that is disabled or removed while focused leaves the focus on the body.
   const onKeyOfPage = useEffectEvent((event: globalThis.KeyboardEvent) => {
     const isOnTop = [...document.querySelectorAll(".modal-backdrop")].at(-1) === backdrop.current;
     if (event.target === document.body && isOnTop) onKeyDown(event);

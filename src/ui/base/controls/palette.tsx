@@ -18,7 +18,7 @@ export interface PaletteProps<Entry> {
   readonly entries: readonly Entry[];
   keyOf(entry: Entry): string;
   renderRow(entry: Entry): ReactNode;
-  /** Stands in the place of the entries when there are none. */
+  /** Shown in place of the entries when there are none. */
   readonly empty: ReactNode;
   onChoose(entry: Entry): void;
   onClose(): void;
@@ -48,7 +48,7 @@ export function Palette<Entry>(props: PaletteProps<Entry>) {
     else if (event.key === "ArrowUp") setActive(Math.max(0, active - 1));
     else if (event.key === "Enter") choose(entries[active]);
     else if (event.key === "Escape") onClose();
-    // The field is the only place for the focus: what lies behind the palette can't be seen well.
+    // The focus stays in the field, since what is behind the palette is hard to see.
     else if (event.key !== "Tab") return;
     event.preventDefault();
     event.stopPropagation();

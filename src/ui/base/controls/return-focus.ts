@@ -4,11 +4,11 @@ export const focusable =
   'button:not(:disabled), [href], input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [contenteditable="true"], [tabindex]:not([tabindex="-1"])';
 
 /**
- * For what takes the focus while it is open: hands it back to where it was. The function that it answers does
- * so at once, for what goes on to open something else.
+ * Restores the focus when the component unmounts. The returned function does so at once, for a component that
+ * goes on to open something else.
  */
 export function useReturnFocus(): () => void {
-  // Read while drawing: whatever is about to open has not taken the focus yet.
+  // Read during rendering, before whatever is opening has taken the focus.
   const giveBack = useRef<() => void>(undefined);
   giveBack.current ??= rememberFocus();
   useEffect(
@@ -23,8 +23,8 @@ export function useReturnFocus(): () => void {
 }
 
 /**
- * Returns a function that gives the focus back. When its element has gone meanwhile, such as the row of a
- * deleted task, what now stands in its place gets it.
+ * Returns a function that restores the focus. If its element is gone by then, such as the row of a deleted
+ * task, the element now in its place gets the focus.
  */
 export function rememberFocus(): () => void {
   const focused = document.activeElement;

@@ -1,4 +1,4 @@
-/** Where the entries of a long list stand, in page pixels. The last offset is the whole height. */
+/** The offsets of a long list's entries, in page pixels. The last offset is the total height. */
 export function offsetsOf(heights: readonly number[]): readonly number[] {
   const offsets = [0];
   for (const height of heights) offsets.push((offsets.at(-1) ?? 0) + height);

@@ -8,7 +8,7 @@ export const defaultQuickPrompts = (): readonly string[] => [
   translate("wb.quickPrompts.defaults.readme"),
 ];
 
-/** Who never changed the prompts sees them in their own language. */
+/** Prompts that the person never changed are shown in the current language. */
 export function quickPromptsForDisplay(stored: readonly string[]): readonly string[] {
   const { quickPrompts } = defaultPreferences;
   const isUntouched =

@@ -6,7 +6,7 @@ import type { DropdownOption } from "../controls/dropdown.tsx";
 import { getPreferences } from "../state/preferences.ts";
 import { formatContextSize } from "./format-context-size.ts";
 
-/* What can be chosen for a task. The lists are made anew for each drawing, in the language of the moment. */
+/* The choices for a task. The lists are created on each render, in the current language. */
 
 export const effortOptions = (): readonly (DropdownOption & { readonly hint: string })[] =>
   effortLevels.map((value) => ({

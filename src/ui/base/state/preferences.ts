@@ -14,7 +14,7 @@ export function updatePreferenceStore(settings: Preferences): void {
   const next = Object.fromEntries(
     Object.entries(preferences).map(([key, before]) => {
       const now = settings[key as keyof Preferences];
-      // A list arrives made anew each time; one with the same entries stays the one that components know.
+      // Lists arrive as new arrays; an equal one is replaced by the previous array, to avoid renders.
       return [key, JSON.stringify(now) === JSON.stringify(before) ? before : now];
     }),
   ) as unknown as Preferences;

@@ -2,8 +2,8 @@ import { useCallback, useSyncExternalStore } from "react";
 import { Emitter } from "../../../shared/emitter.ts";
 
 /**
- * State that lives outside React, so that a push of the main process renders only what shows the
- * part that changed. Later operations read what is true then, never what a render captured.
+ * State that lives outside React, so that a push from the main process renders only the components that show
+ * the changed part. Operations read the current state, never one captured by a render.
  */
 export interface Store<State extends object> extends ReadonlyStore<State> {
   /** Merges a change. A function gets the state as it is at that moment. */
@@ -34,8 +34,8 @@ export function createStore<State extends object>(initial: State): Store<State> 
 }
 
 /**
- * A part of a store's state; the component renders again only when that part is another value. Select
- * what is in the state, never a record or list made anew.
+ * Selects a part of a store's state; the component renders again only when that value changes. Select what is
+ * in the state, never a new object or array.
  */
 export function useStore<State extends object, Part>(
   store: ReadonlyStore<State>,

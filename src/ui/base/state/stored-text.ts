@@ -1,4 +1,4 @@
-/* What a window keeps over restarts. Without storage it starts as new each time. */
+/* Reads what a window persists across restarts. Without storage, nothing is remembered. */
 
 export function readStored(key: string): string | null {
   try {
@@ -12,6 +12,6 @@ export function writeStored(key: string, value: string): void {
   try {
     localStorage.setItem(key, value);
   } catch {
-    // What was written last holds next time.
+    // The previously stored value stays.
   }
 }

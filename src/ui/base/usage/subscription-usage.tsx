@@ -18,7 +18,7 @@ export interface SubscriptionUsageProps {
   readonly isBare?: boolean;
 }
 
-/** What is left of the subscription; undefined for accounts without one. */
+/** What is left of the subscription; renders nothing for accounts without one. */
 export function SubscriptionUsage({ account, isCompact, isBare }: SubscriptionUsageProps) {
   const { t } = useLocale();
   const info = subscriptionInfo(account);

@@ -44,7 +44,7 @@ import { useMentions } from "./use-mentions.ts";
 
 export interface ComposerProps {
   readonly ref?: Ref<ComposerHandle>;
-  /** Names the draft that is written here; a composer is made anew for each. */
+  /** Identifies the draft that is edited here; the composer is remounted for each. */
   readonly draftKey: string;
   readonly models: readonly Model[];
   readonly modelId: string | undefined;
@@ -295,7 +295,7 @@ function ComposerPlus({
       onMention={props.onMention}
       budget={{
         value: budget === null ? noBudget : String(budget),
-        // Only the open menu reads them, and the first amount of a currency takes long to write.
+        // Lazy: only the open menu reads them, and formatting the first amount of a currency is slow.
         get options() {
           return budgetOptions(budget);
         },
@@ -337,7 +337,7 @@ function Pills({ layout, worktree, race, models }: ComposerProps) {
 
 type Field = React.RefObject<HTMLTextAreaElement | null>;
 
-/** The person may have gone on in another place, which then keeps the focus. */
+/** The person may have moved on to something else, which then keeps the focus. */
 function isElsewhere(composer: HTMLElement | null): boolean {
   const { activeElement } = document;
   return activeElement !== null && activeElement !== document.body && !composer?.contains(activeElement);

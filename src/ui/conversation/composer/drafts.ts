@@ -8,11 +8,11 @@ interface Message {
 }
 
 /**
- * What has been written and not sent, for every composer of the window. It lives outside the
- * composers: a message that is under way when its tab is left must still end up sent or kept.
+ * Unsent text and attachments, for every composer of the window. They live outside the components, so that a
+ * message being sent when its tab is left still ends up sent or kept.
  */
 export interface ComposerDraft extends Message {
-  /** What is under way. It stays in the draft until it has been accepted. */
+  /** The message being sent. It stays in the draft until it has been accepted. */
   readonly sending?: Message | undefined;
 }
 
@@ -64,12 +64,12 @@ function notify(): void {
   changes.emit();
 }
 
-/** A person who types does so faster; a pause brings the text over. */
+/** Drafts are saved after this pause in typing. */
 const keepAfterMs = 200;
 
 /**
- * A reload must not cost what has been written. The window's name outlives it, and unlike the page's storage
- * it is never written to the disk. A name that is given while the page unloads comes too late.
+ * Keeps drafts across a reload in `window.name`, which survives it and, unlike the page's storage, is never
+ * written to disk. Setting the name during unload would be too late.
  */
 export function keepDraftsOverReloads(): void {
   const { name } = window;
@@ -93,7 +93,7 @@ export interface DraftRequest {
 
 const takenRequests = new WeakSet<DraftRequest>();
 
-/** Returns true once for each request: a composer that is made anew must not get the same text again. */
+/** Returns true once for each request, so that a remounted composer doesn't insert the same text again. */
 export function takeRequest(request: DraftRequest): boolean {
   if (takenRequests.has(request)) return false;
   takenRequests.add(request);

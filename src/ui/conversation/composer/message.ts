@@ -1,7 +1,7 @@
 import type { MessageParts } from "../../../shared/threads/requests.ts";
 import type { ComposerAttachment } from "./attachments.ts";
 
-/** To a task that waits; for the end of the running turn; into the running turn. */
+/** "send" is for an idle task, "queue" waits for the end of the run, and "steer" joins the running turn. */
 export type Delivery = "send" | "queue" | "steer";
 
 export const messageParts = (

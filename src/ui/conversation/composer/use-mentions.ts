@@ -15,7 +15,7 @@ export function useMentions(
   const [active, setActive] = useState(0);
   const { lists, load } = useProjectLists(root, text.includes("@"));
 
-  // The letter shows first: a project may have 50,000 files to search.
+  // Deferred, so that the typed letter shows first: a project may have 50,000 files to search.
   const query = useDeferredValue(mention?.query);
   const options = useMemo(
     () => (lists && query !== undefined ? mentionOptions(query, lists.rules, lists.files) : nothing),

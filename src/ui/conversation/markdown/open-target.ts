@@ -2,7 +2,7 @@ import { createContext } from "react";
 import { translate } from "../../../shared/texts/translate.ts";
 
 export interface OpenTarget {
-  /** Opens a web address or a path; answers whether that worked. */
+  /** Opens a web address or a path, and returns whether that worked. */
   open(target: string): Promise<boolean>;
   /** The same for what an agent has named: what lies on this computer opens only after the person has said so. */
   openNamed(target: string): void;

@@ -11,7 +11,7 @@ export interface AssistantMessageProps extends Omit<MessageToolbarProps, "isAlwa
   readonly isLast: boolean;
   /** Between steps: its toolbar takes no room from them. */
   readonly isRemark: boolean;
-  /** What the tool answered whose file moves this answer reports. */
+  /** The output of the tool call whose file moves this answer reports. */
   readonly undoOutput?: string | undefined;
 }
 

@@ -10,7 +10,7 @@ import { noticeTexts } from "./notice-texts.ts";
 
 export interface NoticeCardProps {
   readonly item: NoticeItem;
-  /** On the last error of a task that waits. */
+  /** Set on the last error of an idle task. */
   readonly canContinue: boolean;
   readonly onContinue: () => Promise<unknown>;
   readonly fallback?: FallbackModel | undefined;

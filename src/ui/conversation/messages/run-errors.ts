@@ -35,7 +35,7 @@ const either = (...patterns: readonly string[]) => new RegExp(patterns.join("|")
 
 export const isUsageLimitError = (text: string): boolean => /usage limit/i.test(text);
 
-/** The first that matches decides: what comes later also fits many texts of what comes before. */
+/** The first match wins: later patterns also match many texts of earlier ones. */
 const tests: readonly (readonly [RegExp | ((text: string) => boolean), ErrorClass])[] = [
   [/no data from tavrino/i, "stalled"],
   [(text) => isModelUnavailable(text) && isUsageLimitError(text), "modelPaused"],

@@ -22,7 +22,7 @@ export function toggleSpeaking(id: string, text: string, onFailure: () => void):
   }
   const utterance = new SpeechSynthesisUtterance(stripMarkdown(text));
   utterance.lang = bcp47Tag();
-  // The end of an earlier message may be told after the next one has begun.
+  // An earlier message's end event may arrive after the next one has begun.
   const end = () => speakingId === id && setSpeaking(undefined);
   utterance.onend = end;
   utterance.onerror = ({ error }) => {

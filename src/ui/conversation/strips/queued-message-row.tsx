@@ -11,9 +11,9 @@ export interface QueuedMessageRowProps {
   readonly index: number;
   readonly total: number;
   readonly running: boolean;
-  /** Something is being done with this message, … */
+  /** An operation on this message is in progress. */
   readonly isBusy: boolean;
-  /** … or with any of the queue. */
+  /** An operation on any message of the queue is in progress. */
   readonly isOff: boolean;
   onEdit(): void;
   onSendNow(): void;

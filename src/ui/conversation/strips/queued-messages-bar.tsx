@@ -24,7 +24,7 @@ export interface QueuedMessagesBarProps {
   onResume(): Promise<unknown>;
 }
 
-/** The messages that wait for the end of the run, or for the person. Its owner makes a new one for each task. */
+/** The queued messages. The parent remounts it for each task. */
 export function QueuedMessagesBar(props: QueuedMessagesBarProps) {
   const { queue, paused, onRestore } = props;
   const { t } = useLocale();

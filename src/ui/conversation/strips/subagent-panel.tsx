@@ -18,7 +18,7 @@ export interface SubagentPanelProps {
 
 const dots = { running: "running", done: "on", error: "error", stopped: "done" } as const;
 
-/** The agents that the task's agent has given work to. Its owner makes a new one for each task. */
+/** The task's sub-agents. The parent remounts it for each task. */
 export function SubagentPanel({ subagents, onStop }: SubagentPanelProps) {
   const { t } = useLocale();
   const preferences = usePreferences();

@@ -5,7 +5,7 @@ import { RowHeights, type RowRange } from "./row-heights.ts";
 import { type ScrollPosition, scrollPositions } from "./scroll-positions.ts";
 import type { ThreadRow } from "./thread-rows.ts";
 
-/** The person reads the end as long as no more than this is below the edge. */
+/** Within this distance of the end, the view counts as being at the end. */
 const nearEndPx = 80;
 /** How much is laid out above and below what is seen, so that scrolling finds it there. */
 const marginPx = 1_200;
@@ -90,7 +90,7 @@ export class ConversationScroll {
       if (!isWriting) touch();
     };
     window.addEventListener("keydown", onKeyDown, { ...options, capture: true });
-    // The end of a drag on the scroll bar is told by the next move alone.
+    // The end of a scroll bar drag shows only in the next pointer move.
     for (const type of ["pointerdown", "pointermove", "pointerup"] as const) {
       const hold = ({ buttons, target }: PointerEvent) => {
         if (type === "pointerdown") this.isHeld = scroller.contains(target as Node);
@@ -98,7 +98,7 @@ export class ConversationScroll {
       };
       window.addEventListener(type, hold, { ...options, capture: true });
     }
-    // Twice: the first of them still comes before the picture.
+    // Two frames: the first callback still runs before the paint.
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(() => {
         this.margin = marginPx;
@@ -126,7 +126,7 @@ export class ConversationScroll {
     return this.heights.sum(rows, start, end);
   }
 
-  /** After each time that the rows were put on the page, before the person sees them. */
+  /** Called after each render of the rows, before the paint. */
   afterRender(rows: Rows): void {
     // Rows that merely grow report that themselves; to measure them here would lay the page out twice.
     const hasOthers = rows.length !== this.rows.length || rows.at(-1)?.key !== this.rows.at(-1)?.key;
@@ -235,7 +235,7 @@ export class ConversationScroll {
     this.recordTop();
   }
 
-  /** What moves the view outside of its events is not the person, but a change of what it shows. */
+  /** Movements outside scroll events come from content changes, not from the person. */
   private recordTop(): void {
     if (!this.scroller?.clientHeight) return;
     this.lastTop = this.scroller.scrollTop;

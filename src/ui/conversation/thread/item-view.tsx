@@ -14,7 +14,7 @@ export interface ItemViewProps {
   readonly root: string;
   readonly running: boolean;
   readonly actions: ThreadActions;
-  /** The last message of the person, or the last answer of a task that waits. */
+  /** The person's last message, or the last answer of an idle task. */
   readonly isLast: boolean;
   readonly isLive: boolean;
   /** Further steps of the same turn follow this text. */

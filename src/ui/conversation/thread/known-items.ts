@@ -3,15 +3,15 @@ import { isRecord } from "../../../shared/is-record.ts";
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 
 export interface KnownItems {
-  /** As they came with the last push. */
+  /** The items of the last push. */
   readonly pushed: readonly ThreadItem[];
-  /** The first objects that said the same. */
+  /** The equal objects that were seen first. */
   readonly items: readonly ThreadItem[];
 }
 
 /**
- * A push may carry all items of a task anew. Those that say the same stay the objects that they were, so
- * that only what has changed renders again.
+ * A push may carry new objects for all of a task's items. Unchanged items keep their previous objects, so
+ * that only changed ones render again.
  */
 export function useKnownItems(items: readonly ThreadItem[]): readonly ThreadItem[] {
   const known = useRef<KnownItems>({ pushed: [], items: [] });

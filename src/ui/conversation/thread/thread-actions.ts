@@ -18,7 +18,7 @@ export type ThreadActions = Pick<
   | "onOpenFile"
 >;
 
-/** The same functions for as long as the view lives, so that new ones from its owner render no item again. */
+/** Returns stable functions, so that new callbacks from the parent don't render every item again. */
 export function useThreadActions(props: ThreadActions): ThreadActions {
   const latest = useRef(props);
   useLayoutEffect(() => {

@@ -4,9 +4,9 @@ import { organizeTool } from "../tools/describe-tool-call.ts";
 /** What an item needs to know of the others. */
 export interface ThreadFacts {
   readonly lastUserId?: string | undefined;
-  /** The last answer of a task that waits. */
+  /** The last answer of an idle task. */
   readonly lastAnswerId?: string | undefined;
-  /** What was said on the way to the answer of a turn. */
+  /** The texts that precede a turn's final answer. */
   readonly remarkIds: ReadonlySet<string>;
   /** The agent is thinking, and this is what it thinks. */
   readonly liveReasoningId?: string | undefined;

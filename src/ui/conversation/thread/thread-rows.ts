@@ -77,7 +77,7 @@ export function buildThreadRows(
     if (unit.type === "item" && kindAt(position) === "user") turnStart = unit.index;
     add(unit, 0);
     if (kindAt(position) === "notice") continue;
-    // What was noted after the last answer stands below what the turn made.
+    // Notices after the last answer are shown below the turn's results.
     let next = position + 1;
     while (kindAt(next) === "notice") next++;
     const nextUnit = units[next];

@@ -68,7 +68,7 @@ interface KnownTurn {
   readonly units: readonly ThreadUnit[];
 }
 
-/** A task is laid out anew at each push, which mostly changes only its last turn. */
+/** Cached: a task is laid out at each push, which usually changes only its last turn. */
 const knownTurns = new WeakMap<ThreadItem, KnownTurn>();
 
 function unitsOfTurn(items: Items, start: number, end: number, isInProgress: boolean): readonly ThreadUnit[] {
@@ -109,7 +109,7 @@ function foldOfTurn(items: Items, start: number, end: number): StepFoldGroup | u
   let answer = end - 1;
   while (answer > start && !isAnswer(items[answer])) answer--;
   const hasAnswer = answer > start;
-  // What is noted at the end, such as that the budget is used up, is no step on the way to it.
+  // Trailing notices, such as that the budget is used up, are not folded as steps.
   let lastStep = end - 1;
   while (items[lastStep]?.kind === "notice") lastStep--;
   const indexes: number[] = [];

@@ -48,13 +48,13 @@ export interface ThreadViewProps {
   readonly onOpenTarget: (target: string) => Promise<boolean>;
   /** The path of a changed file, relative to the working folder. */
   readonly onOpenFile: (path: string) => unknown;
-  /** Subscribes to the person sending something; they want to see what comes of it. */
+  /** Subscribes to the person's sending a message, to scroll to its result. */
   readonly subscribeToSent?: (listener: () => void) => () => void;
   readonly searchOpen: boolean;
   readonly onCloseSearch: () => void;
 }
 
-/** The conversation of one task. Its owner makes a new one for each task. */
+/** The conversation of one task. The parent remounts it for each task. */
 export function ThreadView(props: ThreadViewProps) {
   const { scrollKey, projectPath, running, approvals, subscribeToSent, searchOpen, onCloseSearch } = props;
   const items = useKnownItems(props.items);

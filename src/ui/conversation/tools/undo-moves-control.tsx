@@ -20,7 +20,7 @@ export interface UndoMovesControlProps {
   readonly form?: "bar" | "chip";
 }
 
-/** A control that is made anew starts from what the last one for the same moves knew. */
+/** A remounted control starts from the last known state of the same moves. */
 const knownStates = new Map<string, UndoMovesState>();
 
 export function UndoMovesControl({ output, form = "bar" }: UndoMovesControlProps) {
@@ -99,7 +99,7 @@ function useUndoMoves(id: string) {
       knownStates.set(id, { kind: "done" });
       setState({ kind: "done" });
     };
-    // Without an answer the moves can still be undone, and that tells what is wrong.
+    // If the check fails, undo stays available and reports what is wrong.
     check().catch(() => undefined);
     return () => {
       isShown = false;

@@ -1,8 +1,9 @@
 import { rememberFocus } from "../../base/controls/return-focus.ts";
 
 /**
- * A control that is removed or disabled while it has the focus leaves it to the page, where typing does nothing.
- * This gives it to the composer or, in a side panel, to the control that takes the place. Returns its end.
+ * A control that is removed or disabled while focused leaves the focus on the body, where typing does
+ * nothing. This moves it to the composer or, in a side panel, to the control that takes its place. Returns a
+ * function that stops it.
  */
 export function rescueLostFocus(): () => void {
   let focused:
@@ -36,7 +37,7 @@ export function rescueLostFocus(): () => void {
   const onFocus = ({ target }: FocusEvent) => {
     changes.disconnect();
     focused = undefined;
-    // While somebody writes, the page need not be watched.
+    // While the person types, the page need not be observed.
     if (!(target instanceof Element) || target.matches("textarea")) return;
     focused = { element: target, focusNearby: rememberFocus(), isAside: target.closest("aside") !== null };
     changes.observe(document.body, { subtree: true, childList: true, attributeFilter: ["disabled"] });

@@ -4,7 +4,7 @@ import type { LayoutState } from "../workbench/layout.ts";
 export const detailTabsOf = (panels: readonly Panel[]): readonly DetailTab[] =>
   detailTabIds.flatMap((id) => panels.find(({ detailTab }) => detailTab?.id === id)?.detailTab ?? []);
 
-/** Returns nothing while the right-hand panel is closed. */
+/** Returns undefined while the right-hand panel is closed. */
 export function shownDetailTab(
   tabs: readonly DetailTab[],
   { panelOpen, panelTab }: LayoutState,

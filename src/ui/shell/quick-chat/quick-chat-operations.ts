@@ -35,7 +35,7 @@ export function createQuickChat(orvane: Orvane) {
     const list = settings.hasKey ? await orvane.listModels() : undefined;
     modelsError = list?.error ?? "";
     const models = list?.models ?? [];
-    // A gateway that is away for a moment must not cost the chosen model.
+    // A briefly unreachable gateway must not reset the chosen model.
     if (modelsError && store.get().models.length > 0) return;
     const isListed = (id: string | null | undefined) => models.some((model) => model.id === id);
     store.set(({ modelId }) => ({

@@ -177,7 +177,7 @@ function ProjectRow({
     },
   ];
 
-  /** What dragging does with the mouse. */
+  /** The keyboard equivalent of dragging. */
   const onKey = (event: KeyboardEvent) => {
     if (!event.altKey || (event.key !== "ArrowUp" && event.key !== "ArrowDown")) return;
     event.preventDefault();
@@ -231,7 +231,7 @@ function ProjectRow({
 
 type MoveBeside = (path: string, target: PublicProject, after: boolean) => void;
 
-/** Pinned projects and the others each keep to themselves. */
+/** Pinned and unpinned projects are ordered separately. */
 function useProjectOrder(ordered: readonly PublicProject[]): MoveBeside {
   const { projects } = useWorkbench();
   return (path, target, after) => {

@@ -93,7 +93,7 @@ function Lists() {
   );
 }
 
-/** As texts, so that a task that only streams does not draw the lists again. */
+/** Joined into a string, so that a task that only streams doesn't render the lists again. */
 const runningIds = ({ threadStates }: WorkbenchState): string =>
   [...threadStates.values()].flatMap(({ running, summary }) => (running ? summary.id : [])).join(" ");
 const waitingIds = ({ approvals }: WorkbenchState): string =>

@@ -17,7 +17,7 @@ export interface TaskSections {
 
 export interface TaskFilter {
   readonly text: string;
-  /** None shows the tasks of all projects. */
+  /** Undefined shows the tasks of all projects. */
   readonly project: string | undefined;
   /** The names of the listed projects, by path. */
   readonly projectNames: ReadonlyMap<string, string>;

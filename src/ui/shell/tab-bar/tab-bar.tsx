@@ -63,8 +63,8 @@ export function TabBar(props: TabBarProps) {
     findTab(activeKey)?.scrollIntoView({ block: "nearest", inline: "nearest" });
   }, [activeKey, tabs.length]);
 
-  // Keys and drags are handled here and not in each tab: a tab that looks the same is not drawn again, and
-  // would go by what was true when it was.
+  // Keys and drags are handled here and not in each tab: an unchanged tab is not rendered again, and would
+  // have stale handlers.
   const onKeyDown = (event: KeyboardEvent) => {
     const key = tabOf(event)?.dataset.key;
     const index = tabs.findIndex((tab) => tab.key === key);
@@ -80,7 +80,7 @@ export function TabBar(props: TabBarProps) {
     if (key && event.key === "Delete") return props.onClose(key);
     if (!key || !target) return;
     event.preventDefault();
-    // What dragging does with the mouse.
+    // The keyboard equivalent of dragging.
     if (event.altKey) return onMove(key, target.key, tabs.indexOf(target) > index);
     onActivate(target.key);
     requestAnimationFrame(() => findTab(target.key)?.querySelector("button")?.focus());
@@ -174,7 +174,7 @@ interface TabProps {
 const tabOf = (event: SyntheticEvent) =>
   event.target instanceof Element ? event.target.closest<HTMLElement>("[data-key]") : null;
 
-/** While ten tasks stream, a bar of thirty tabs must not draw all of them each time. */
+/** Memoized: while ten tasks stream, a bar of thirty tabs must not render them all each time. */
 const Tab = memo(
   function Tab({ tab, isActive, isDragged, dropMark, ...on }: TabProps) {
     const { t } = useLocale();

@@ -52,7 +52,7 @@ export function WindowTabs() {
   );
 }
 
-/** A tab whose looks have not changed keeps its record, and is not drawn again. */
+/** An unchanged tab keeps its object, and is not rendered again. */
 function useTabDisplays(): readonly TabDisplay[] {
   const { t } = useLocale();
   const { openFiles } = useWorkbench();
@@ -112,7 +112,7 @@ function useTabDisplays(): readonly TabDisplay[] {
   }, [t, dirtyFiles, tabs, summaries, approvals, unreadDone, running]);
 }
 
-/** As a text, so that a task that only streams changes nothing here. */
+/** Joined into a string, so that a task that only streams changes nothing here. */
 const runningIds = ({ threadStates }: WorkbenchState): string =>
   [...threadStates.values()].flatMap(({ running, summary }) => (running ? summary.id : [])).join(" ");
 

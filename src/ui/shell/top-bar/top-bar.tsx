@@ -13,7 +13,7 @@ import { PlanPill } from "./plan-pill.tsx";
 import { PullRequestPill } from "./pull-request-pill.tsx";
 import styles from "./top-bar.module.css";
 
-/** Where the person is, and what can be said of it in a word. */
+/** Shows the current folder, and the task's status pills. */
 export function TopBar() {
   const sidebarShown = useWorkbenchState((state) => state.sidebarShown);
   return (

@@ -118,7 +118,7 @@ export function createCommandRun(
   return {
     runOnce,
     onKeyDown(event) {
-      // Whoever writes a text must not wait for a search through all commands.
+      // A fast path, so that plain typing doesn't search all commands.
       if (!event.ctrlKey && !event.metaKey && !event.altKey && !isFunctionKey(event.key)) return;
       if (document.querySelector('[data-shortcut-recording="true"]')) return;
       const isInTerminal = event.target instanceof Element && event.target.closest(".xterm") !== null;
@@ -139,7 +139,7 @@ export function createCommandRun(
   };
 }
 
-/** Commands of the main process that are no commands of the person. */
+/** Commands that the main process sends, and that are not in the shortcut table. */
 export type WindowCommands = {
   readonly [Name in Exclude<CommandName, ShortcutCommandId | `open-thread-${string}`>]?: () => void;
 } & { openThread(threadId: string): void };

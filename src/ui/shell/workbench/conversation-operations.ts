@@ -31,10 +31,7 @@ export function createConversationOperations(
   const sent = new Emitter();
   const captureRequests = new Emitter();
 
-  /**
-   * Refusals of starting and sending stand at the composer, as long as it is shown; everything else is told
-   * in a toast.
-   */
+  /** Errors of starting and sending appear at the composer while it is shown; all others in a toast. */
   const refuse = (sendError: string, sessionKey = store.get().sessionKey): false => {
     if (store.get().sessionKey === sessionKey) store.set({ sendError });
     else toast("error", sendError);
@@ -188,7 +185,7 @@ export function createConversationOperations(
     toast("ok", translate("wb.app.threadBranched"));
   };
 
-  /** With a task that waits, it gets the message; without one, a new task does. */
+  /** Sends the prompt to the shown task if it is idle, or else starts a new task. */
   const askToFix = async (prompt: string, file: string | undefined) => {
     const parts = file ? { files: [file] } : {};
     tabs.showSessionTab();

@@ -4,8 +4,9 @@ import type { RemoteLocation, ThreadState, ThreadSummary } from "../../../shared
 import type { WorkbenchState } from "./state.ts";
 import { type EditorTab, isEditorTab, isSessionTab, type SessionTab, type WorkbenchTab } from "./tabs.ts";
 
-/* What follows from the state. Each function answers a part of the state or a simple value, so that it
- * can be selected by a component. */
+/*
+ * Selectors. Each returns a part of the state or a primitive, so that components can use it with `useStore`.
+ */
 
 export const activeTab = ({ tabs, activeKey }: WorkbenchState): WorkbenchTab | undefined =>
   tabs.find(({ key }) => key === activeKey);
@@ -44,7 +45,7 @@ export function shownMode(state: WorkbenchState): AgentMode {
 export const isConnected = ({ settings, listError }: WorkbenchState): boolean =>
   settings?.hasKey === true && listError === "";
 
-/** None while an editor or a comparison stands in front of it. */
+/** Undefined while an editor or a comparison is in front of it. */
 export const shownThreadId = (state: WorkbenchState): string | undefined => {
   const tab = activeTab(state);
   return tab?.kind === "thread" ? tab.threadId : undefined;

@@ -12,7 +12,7 @@ export type ProjectChoice = ReturnType<typeof createProjectChoice>;
 
 /** Where the next new task works. */
 export function createProjectChoice({ store, orvane }: WorkbenchContext) {
-  /** Whether a separate copy can be offered hangs on the project being a repository. */
+  /** A worktree can be offered only if the project is a repository. */
   const loadGitInfo = async () => {
     const { selectedProject } = store.get();
     const project = findProject(store.get(), selectedProject);

@@ -147,8 +147,8 @@ const newestFirst = (summaries: readonly ThreadSummary[]): readonly ThreadSummar
   summaries.toSorted((a, b) => b.updatedAt - a.updatedAt);
 
 /**
- * While a task works, its time changes many times a second. The list takes that over once a minute: else it
- * would be drawn as often, and tasks that work side by side would change places all the time.
+ * A running task's time changes many times a second. The list takes it over only once a minute; otherwise it
+ * would render as often, and running tasks would keep changing places.
  */
 function withSummary(
   summaries: readonly ThreadSummary[],

@@ -8,7 +8,9 @@ export interface ShownTasks {
 
 const lockName = (threadId: string) => `shown-task:${threadId}`;
 
-/** Each window holds a lock for its task. The browser takes it back when the window goes, however that ends. */
+/**
+ * Each window holds a Web Lock for its task, which the browser releases when the window closes or crashes.
+ */
 export function createShownTasks(locks: LockManager): ShownTasks {
   let release = () => {};
   return {

@@ -104,7 +104,7 @@ export function createStartup(
       const before = store.get().account;
       chooseModel(await loadModels(), store.get().modelId, settings.defaultModel);
       await refreshAccount();
-      // Figures of the account before say nothing about one that can't be read.
+      // The previous account's figures must not stay on screen if the new one can't be read.
       if (store.get().account === before) store.set({ account: undefined });
     },
 
@@ -147,8 +147,8 @@ function isModeAllowed(mode: PublicSettings["mode"], settings: PublicSettings): 
 }
 
 /**
- * On a Mac the first use of a stored key makes the system ask the person, and everything waits for the
- * answer. When a call stays out and the main process does not even answer a ping, the window says so.
+ * On a Mac the first use of a stored key makes the system prompt the person, which blocks the main process.
+ * If a call is overdue and a ping gets no response either, the window says so.
  */
 function watchKeychain(ping: () => Promise<unknown>, onChange: (isWaiting: boolean) => void): () => void {
   if (detectPlatform() !== "darwin") return () => {};

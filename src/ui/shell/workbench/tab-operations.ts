@@ -39,7 +39,7 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
 
   const find = (key: string) => store.get().tabs.find((tab) => tab.key === key);
 
-  /** The person sees the task now, or all that are compared, so they are no longer news. */
+  /** The person now sees the task, or all compared tasks, so they are marked as read. */
   const markRead = (tab: WorkbenchTab) => {
     const state = store.get();
     const compared = tab.kind === "race" ? raceMembers(state, tab.group).map(({ id }) => id) : [];

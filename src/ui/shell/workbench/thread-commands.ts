@@ -50,7 +50,7 @@ export function createThreadCommands(
       else toast("ok", translate("wb.app.noWaitingTasks"));
     },
 
-    /** The main process keeps what it reads with the task, and every window hears of it. */
+    /** The main process stores the result with the task, and pushes it to every window. */
     async refreshPullRequest() {
       const summary = activeThread(store.get())?.summary;
       if (!summary?.pr || !summary.cwd) return;

@@ -13,8 +13,8 @@ export function useWorkbench(): Workbench {
 }
 
 /**
- * A part of the window's state. Select with a function that stays the same, such as those of
- * derived.ts, and that answers something in the state or a simple value.
+ * Selects a part of the window's state. Use a stable selector, such as those of derived.ts, that returns
+ * something in the state or a primitive.
  */
 export const useWorkbenchState = <Part>(select: (state: WorkbenchState) => Part): Part =>
   useStore(useWorkbench().store, select);

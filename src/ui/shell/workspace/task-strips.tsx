@@ -8,8 +8,10 @@ import { activeThread, shownMode } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 
-/* What stands above a task's composer. Each is made anew for another task, so that nothing that was begun
- * for one can end up in the other. */
+/*
+ * The strips above a task's composer. Each is remounted for another task, so that an edit begun for one can't
+ * end up in the other.
+ */
 
 interface StripProps {
   readonly threadId: string;

@@ -4,7 +4,7 @@ import { Emitter } from "../../../../shared/emitter.ts";
 
 type Answers = { readonly [Name in keyof Orvane]?: Orvane[Name] };
 
-/** The bridge without a main process, for tests: answers what it is given, and records what it was asked. */
+/** A bridge for tests, without a main process: returns the given results, and records the calls. */
 export function standInOrvane(answers: Answers) {
   const calls: (readonly [name: string, ...args: unknown[]])[] = [];
   const events = new Emitter<[message: UpdateMessage]>();
