@@ -1,4 +1,4 @@
-import { defineConfig } from "vitest/config";
+import { configDefaults, defineConfig } from "vitest/config";
 
 /** The limits are for what never ends: a busy machine may take its time. */
 const patience = {
@@ -15,6 +15,7 @@ export default defineConfig({
           ...patience,
           name: "unit",
           include: ["src/**/*.test.{ts,tsx}", "tools/**/*.test.ts"],
+          exclude: [...configDefaults.exclude, "**/*.windows.test.ts"],
           testTimeout: 60_000,
         },
       },

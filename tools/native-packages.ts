@@ -2,5 +2,6 @@
 export const nativePackages = [
   "@lydell/node-pty",
   `@fugood/node-whisper-${process.platform}-${process.arch}`,
+  "koffi",
   "sharp",
 ];

@@ -3,6 +3,7 @@
 import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { delimiter, join } from "node:path";
+import { findMissingPrograms } from "./missing-programs.mjs";
 
 const root = join(import.meta.dirname, "..");
 const oldestNode = [20, 19];
@@ -79,6 +80,12 @@ const toTest = [
   { oneOf: ["/usr/share/fonts/opentype/noto"], packages: ["fonts-noto-cjk"] },
 ];
 
+/** @type {readonly Need[]} */
+const toTestWindows = [
+  { oneOf: ["wine"], packages: ["wine", "wine64"] },
+  { oneOf: ["ld"], packages: ["binutils"] },
+];
+
 const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 const toShow = [...toStart, ...(hasDisplay ? [] : toStartWithoutDisplay)];
 
@@ -94,6 +101,7 @@ const needsByCommand = {
   drive: [...toStart, ...toStartWithoutDisplay, ...toDrive],
   bench: [...toStart, ...toTest],
   test: [...toStart, ...toTest],
+  "test-windows": [...toStartWithoutDisplay, ...toTestWindows],
 };
 
 /**
@@ -116,8 +124,14 @@ export function setUp(command) {
   for (const [folder, commands] of Object.entries(furtherPackages)) {
     if (commands.includes(command)) installNpmPackages(join(root, folder));
   }
-  if (process.platform !== "linux") return;
   const needs = needsByCommand[command] ?? [];
+  const { platform } = process;
+  if ((platform === "darwin" || platform === "win32") && needs.length > 0) {
+    const missing = findMissingPrograms(platform, process.env, existsSync);
+    if (missing.length > 0)
+      stop(`Some programs are missing. Install them, then try again:\n\n  ${missing.join("\n  ")}\n`);
+  }
+  if (platform !== "linux") return;
   installDebianPackages(needs.filter((need) => !need.oneOf.some(exists)).flatMap((need) => need.packages));
 }
 

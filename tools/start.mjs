@@ -1,25 +1,15 @@
-import { spawn } from "node:child_process";
-import { once } from "node:events";
 import { findBuild } from "./find-build.mjs";
 import { importTypeScript } from "./import-typescript.mjs";
+import { runApplication } from "./run-application.mjs";
 
 /** Opens the application, and ends with it. */
 export async function run() {
   const main = findBuild() ?? (await (await importTypeScript("./build.ts")).ensureBuilt()).main;
   const display = hasDisplay() ? undefined : await openDisplay();
 
-  // In a process group of its own it doesn't get a terminal's Ctrl+C twice, which would cut its ending short.
-  const child = spawn(process.execPath, [main], {
-    detached: true,
-    stdio: ["ignore", "inherit", "inherit"],
-    env: display ? { ...process.env, DISPLAY: display.name } : process.env,
-  });
-  for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM", "SIGHUP"])) {
-    process.on(signal, () => child.kill(signal));
-  }
-  const [code] = await once(child, "close");
+  const code = await runApplication(main, display ? { ...process.env, DISPLAY: display.name } : process.env);
   await display?.close();
-  process.exitCode = code ?? 1;
+  process.exitCode = code;
 }
 
 const hasDisplay = () =>

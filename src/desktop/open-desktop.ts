@@ -203,5 +203,6 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
 
 async function loadOperatingSystem(): Promise<OperatingSystem> {
   if (process.platform === "darwin") return (await import("./macos/macos.ts")).macos;
+  if (process.platform === "win32") return (await import("./windows/load-windows.ts")).loadWindows();
   return linux;
 }

@@ -21,7 +21,7 @@ export interface WindowSystem {
 
 /**
  * One window on the screen. Operations take effect in call order. Asked of a window that has closed
- * meanwhile, they do nothing.
+ * meanwhile, they do nothing. The optional ones exist only on X11.
  */
 export interface SystemWindow {
   /** Puts the window on the screen; where it was before, unless it is shown for the first time. */
@@ -37,12 +37,12 @@ export interface SystemWindow {
   hasKeyboard(): Promise<boolean>;
   setAlwaysOnTop(isOnTop: boolean): Promise<void>;
   /** Sizes count the page's area in screen pixels. What is missing has no limit. */
-  setSizeLimits(limits: SizeLimits): Promise<void>;
+  setSizeLimits?(limits: SizeLimits): Promise<void>;
   setActions(actions: { readonly isMinimisable: boolean; readonly canBeFullScreen: boolean }): Promise<void>;
   /** Keeps the window in front of its owner, as dialogs are. */
   setOwner(owner: SystemWindow): Promise<void>;
   /** The colour, such as "#1b1b1a", that shows where the page has not drawn yet. */
-  setBackground(colour: string): Promise<void>;
+  setBackground?(colour: string): Promise<void>;
 }
 
 export interface SizeLimits {

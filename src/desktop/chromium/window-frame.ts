@@ -130,7 +130,7 @@ export class WindowFrame {
   }
 
   setBackground(colour: string): void {
-    void this.enqueue(async () => (await this.system)?.setBackground(colour));
+    void this.enqueue(async () => (await this.system)?.setBackground?.(colour));
   }
 
   async readState(): Promise<FrameState> {
@@ -171,7 +171,7 @@ export class WindowFrame {
       name,
       size === undefined ? undefined : Math.round(size * scale),
     ]);
-    await system.setSizeLimits(Object.fromEntries(limits));
+    await system.setSizeLimits?.(Object.fromEntries(limits));
     const { isMinimisable = true, canBeFullScreen = true, isAlwaysOnTop } = options;
     if (!isMinimisable || !canBeFullScreen) await system.setActions({ isMinimisable, canBeFullScreen });
     if (isAlwaysOnTop) await system.setAlwaysOnTop(true);

@@ -86,4 +86,4 @@ test("200 stores whose process is killed while they save have each file whole, o
   };
   await Promise.all([killOneByOne(), killOneByOne(), killOneByOne(), killOneByOne()]);
   await rm(folder, { recursive: true });
-}, 60_000);
+});

@@ -17,7 +17,9 @@ test("what a person sets is there after a restart, with its secrets sealed", asy
 
   const stored = await readFile(join(userData, "settings.json"), "utf8");
   expect(stored).not.toContain("clear");
-  expect((await stat(join(userData, "settings.json"))).mode & 0o777).toBe(0o600);
+  // Windows has no such modes; there the folder of the person's data is closed to others.
+  if (process.platform !== "win32")
+    expect((await stat(join(userData, "settings.json"))).mode & 0o777).toBe(0o600);
 
   const later = await openTestStore({ userData });
   expect(later.gatewayUrl()).toBe("https://example.org");
