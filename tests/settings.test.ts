@@ -190,7 +190,7 @@ test("a row that the organisation has fixed says so, and the others can be reset
     },
   };
   const settings = await openSettings(application.page, gateway);
-  await settings.getByRole("tab", { name: "Agent" }).click();
+  await settings.getByRole("tab", { name: "Agent", exact: true }).click();
   const field = (name: string) => settings.getByRole("textbox", { name });
   await settings.getByText("Set by your organization").waitFor();
   expect(await field("Daily spending limit").isDisabled()).toBe(true);
