@@ -285,6 +285,40 @@ test("the panel is a browser for the person, whose clipboard no agent gets", asy
   await expect.poll(told(site, "name")).toBe("z");
 });
 
+test("a task's own window can show the page too, and takes the zoom", async ({
+  application,
+  gateway,
+  site,
+}) => {
+  const { page } = application;
+  await startAfresh(page);
+  gateway.answer(
+    { toolCalls: [{ name: "browser_navigate", input: { url: addForm(site, true) } }] },
+    { text: "It is open." },
+  );
+  await startTask(page, "Open the form");
+  await page.getByText("It is open.").waitFor();
+  await waitForColour(page, "green");
+
+  await page.keyboard.press("Control+k");
+  await page.getByRole("option", { name: /new window/ }).click();
+  const other = await waitFor("the task's window", () =>
+    application.windows().find((window) => window.url().includes("thread=")),
+  );
+  await other.getByRole("button", { name: "Show detail panel" }).click();
+  await other.getByRole("tab", { name: /^Browser/ }).click();
+  await page.getByRole("button", { name: "Hide detail panel" }).click();
+  await waitForColour(other, "green");
+  await page.getByRole("button", { name: "Show detail panel" }).click();
+
+  const width = await other.evaluate(() => innerWidth);
+  await other.evaluate(() => window.orvane.setPreferences({ uiZoom: 80 }));
+  await expect.poll(() => other.evaluate(() => innerWidth)).toBeGreaterThan(width);
+  await other.close();
+  await waitForColour(page, "green");
+  await startAfresh(page);
+});
+
 test("the card answers the task whose hand-over it shows", async ({ application: { page }, gateway }) => {
   const card = page.getByRole("complementary", { name: "Details" }).getByRole("alert");
   for (const reason of ["First step", "Second step"]) {

@@ -20,7 +20,7 @@ async function effectsOf(changes: Partial<Preferences>, changed?: readonly Prefe
   const effects: PreferenceEffects = {
     prefs: () => ({ ...defaultPreferences, ...changes }),
     desktop: { setTheme: note("theme"), facts: { locale: "en-GB" } as never },
-    windows: { main: window, quick: window, refreshQuickWindowBackground: note("background") },
+    windows: { all: new Set([window]), quick: window, refreshQuickWindowBackground: note("background") },
     system: { apply: async (keys) => note("system")(keys ?? "all"), refreshLocale: note("tray") },
     installMenu: () => note("menu")(currentLocale()),
     archiveOldTasks: note("archive"),

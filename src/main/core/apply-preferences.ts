@@ -10,7 +10,7 @@ import type { Windows } from "./windows.ts";
 export interface PreferenceEffects {
   readonly prefs: () => Preferences;
   readonly desktop: Pick<Desktop, "setTheme" | "facts">;
-  readonly windows: Pick<Windows, "main" | "quick" | "refreshQuickWindowBackground">;
+  readonly windows: Pick<Windows, "all" | "quick" | "refreshQuickWindowBackground">;
   readonly system: Pick<SystemIntegration, "apply" | "refreshLocale">;
   /** Rebuilds the menu with the current language and accelerators. */
   installMenu(): void;
@@ -30,8 +30,7 @@ export async function applyPreferences(
     desktop.setTheme(prefs().theme);
     windows.refreshQuickWindowBackground();
   }
-  // Other windows take it when they load next.
-  if (applies("uiZoom")) windows.main?.setZoom(prefs().uiZoom / 100);
+  if (applies("uiZoom")) for (const window of windows.all) window.setZoom(prefs().uiZoom / 100);
   if (changed?.includes("autoArchiveDays")) effects.archiveOldTasks(prefs().autoArchiveDays);
   if (changed?.includes("orvaneIgnorePatterns")) effects.recheckApprovals();
   const applyTexts = async () => {

@@ -11,7 +11,7 @@ export function startBrowser(core: Core, { knownFolders, threads }: Workspace) {
   const { desktop, settings, broadcast, dialogs } = core;
   const manager = new BrowserManager({
     openProfile: (host) => desktop.openWebProfile(host),
-    window: core.mainWindow,
+    windows: () => [...core.windows.all],
     zoom: () => settings.prefs().uiZoom / 100,
     emit: (state) => broadcast({ type: "browser", state }),
     blockedSites: () => settings.prefs().browserBlockedSites,

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { describe, expect, onTestFinished, vi } from "vitest";
 import { redirectTo } from "../../../../tests/support/web-site.ts";
+import type { DesktopWindow } from "../../../desktop/desktop.ts";
 import { isProcessAlive } from "../../../shared/node/is-process-alive.ts";
 import type { BrowserHost } from "./browser-manager.ts";
 import { test } from "./testing/browser-test.ts";
@@ -213,4 +214,21 @@ test("when the shown hand-over is answered, an earlier one that still waits is s
   expect(manager.state.takeover?.reason).toBe("Sign in");
   manager.endHandOver("first");
   expect(manager.state.takeover).toBeNull();
+});
+
+test("the page moves to the focused window, and to another one when that has no room for it", async () => {
+  const windows = [
+    { id: 1, isFocused: false },
+    { id: 2, isFocused: true },
+  ] as DesktopWindow[];
+  const { manager } = await openOwnBrowser({ windows: () => windows });
+  const { page } = await manager.newTab();
+  const widthAfter = (windowId: number, width: number | null) => {
+    manager.setBounds(windowId, width === null ? null : { x: 0, y: 0, width, height: 500 });
+    return page.size.width;
+  };
+  expect(widthAfter(1, 700)).toBe(700);
+  expect(widthAfter(2, 800)).toBe(800);
+  expect(widthAfter(1, 750)).toBe(800);
+  expect(widthAfter(2, null)).toBe(750);
 });

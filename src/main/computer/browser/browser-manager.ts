@@ -24,8 +24,8 @@ import { typingRecorder } from "./page-scripts/typed-fields.ts";
 
 export interface BrowserHost extends LoadRuleSources {
   openProfile(host: WebHost): Promise<WebProfile>;
-  /** The main window, which alone shows the page. */
-  window(): DesktopWindow | undefined;
+  /** The application's windows. One of them at a time shows the page. */
+  windows(): readonly DesktopWindow[];
   /** The interface's zoom; 1 is its usual size. */
   zoom(): number;
   emit(state: BrowserState): void;
@@ -52,8 +52,9 @@ export class BrowserManager {
   private readonly host: BrowserHost;
   private tabList: readonly BrowserTab[] = [];
   private active: BrowserTab | undefined;
-  /** By window, because another one may become the main window. */
+  /** By window id. */
   private readonly bounds = new Map<number, BrowserBounds>();
+  private showingWindow: DesktopWindow | undefined;
   private agent: BrowserAgentBadge | null = null;
   private readonly opening = lazy(() => this.openProfile());
   private profile: WebProfile | undefined;
@@ -136,13 +137,17 @@ export class BrowserManager {
     if (bounds && bounds.width > minBoundsSide && bounds.height > minBoundsSide)
       this.bounds.set(windowId, bounds);
     else this.bounds.delete(windowId);
+    // The page moves to the window in which the person works.
+    const sender = this.host.windows().find(({ id }) => id === windowId);
+    if (sender?.isFocused && this.bounds.has(windowId)) this.showingWindow = sender;
     this.layout();
   }
 
   /** Also to be called when the interface's zoom has changed. */
   layout(): void {
     const page = this.active?.page;
-    const window = this.host.window();
+    const window = this.chooseWindow();
+    this.showingWindow = window;
     const area = window && this.bounds.get(window.id);
     if (page && window && area) {
       const zoom = this.host.zoom();
@@ -184,6 +189,12 @@ export class BrowserManager {
     await (await this.opening.peek())?.dispose();
     clearTimeout(this.badgeTimer);
     clearTimeout(this.pushTimer);
+  }
+
+  /** The page stays in its window for as long as that has room for it. */
+  private chooseWindow(): DesktopWindow | undefined {
+    const candidates = this.host.windows().filter(({ id }) => this.bounds.has(id));
+    return candidates.find((window) => window === this.showingWindow) ?? candidates[0];
   }
 
   private readonly changed = (): void => {

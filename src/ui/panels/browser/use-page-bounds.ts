@@ -4,7 +4,7 @@ import type { BrowserBounds } from "../../../shared/system/browser.ts";
 const minSide = 40;
 const overlays = '[aria-modal="true"], .popover, [role="menu"], [role="listbox"]';
 
-/** Tells the main process where the page belongs: at most once a frame, and only when that has changed. */
+/** Tells the main process where the page belongs: at most once a frame, after a change or on focus. */
 export function usePageBounds(
   pageArea: RefObject<HTMLElement | null>,
   hasTab: boolean,
@@ -25,6 +25,11 @@ export function usePageBounds(
     const schedule = () => {
       frame ??= requestAnimationFrame(report);
     };
+    // Another window may have taken the page meanwhile.
+    const reclaim = () => {
+      sent = "";
+      schedule();
+    };
     const sizes = new ResizeObserver(schedule);
     sizes.observe(area);
     const changes = new MutationObserver(schedule);
@@ -34,11 +39,13 @@ export function usePageBounds(
       attributeFilter: ["class", "hidden", "aria-modal"],
     });
     window.addEventListener("resize", schedule);
+    window.addEventListener("focus", reclaim);
     report();
     return () => {
       sizes.disconnect();
       changes.disconnect();
       window.removeEventListener("resize", schedule);
+      window.removeEventListener("focus", reclaim);
       if (frame !== undefined) cancelAnimationFrame(frame);
       send(null);
     };

@@ -33,7 +33,7 @@ export function openTestBrowser(
       profile = openHeadlessProfile(webHost, folder, profileOptions);
       return profile;
     },
-    window: () => undefined,
+    windows: () => [],
     zoom: () => 1,
     emit: () => {},
     blockedSites: () => ["bank.localhost"],

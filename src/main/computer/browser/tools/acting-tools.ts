@@ -17,7 +17,7 @@ export const actingTools: readonly BrowserToolDefinition[] = [
     required: ["url"],
     async run(input, call) {
       const url = clipText(input.url, maxAddressLength) ?? "";
-      call.mark(`Açıyor: ${firstPart(url, 80)}`);
+      call.mark("Navigate", firstPart(url, 80));
       if (input.new_tab === true || call.browser.tabs.length === 0) await call.openTab();
       await call.page.navigate(url);
       const { error } = call.page.tab;
@@ -44,7 +44,7 @@ export const actingTools: readonly BrowserToolDefinition[] = [
       const element = await call.page.target(location);
       assertUsable(element, "click");
       assertOnTop(element);
-      call.mark(`Tıklıyor: ${element.description}`);
+      call.mark("Click", element.description);
       const pressed = button === "right" || button === "middle" ? button : "left";
       await call.page.click(element, pressed, input.double === true ? 2 : 1);
       return call.report(`Tıklandı: ${element.description}.`);
@@ -73,7 +73,7 @@ export const actingTools: readonly BrowserToolDefinition[] = [
     async run(input, call) {
       const key = clipText(input.key, 40) ?? "";
       assertFocusTakesKeys(await call.page.focused(), /^(?:tab|shift\+tab|esc|escape)$/i.test(key.trim()));
-      call.mark(`Tuşa basıyor: ${key}`);
+      call.mark("PressKey", key);
       await call.page.press(key);
       return call.report(`${key} basıldı.`);
     },
@@ -86,7 +86,7 @@ export const actingTools: readonly BrowserToolDefinition[] = [
     async run(input, call) {
       const ref = requireRef(input.ref);
       assertUsable(await call.page.target({ ref }), "fill");
-      call.mark("Seçim yapıyor");
+      call.mark("Select");
       return call.report(`Seçildi: ${await call.page.select(ref, clipText(input.option, 300) ?? "")}.`);
     },
   },
@@ -116,7 +116,7 @@ export const actingTools: readonly BrowserToolDefinition[] = [
       height: { type: "number", description: "Custom height in CSS pixels (200–4000)." },
     },
     async run(input, call) {
-      call.mark("Görünüm boyutunu değiştiriyor");
+      call.mark("Viewport");
       const viewport = await call.page.setViewport({
         preset: clipText(input.preset, 20),
         width: finiteNumber(input.width),
@@ -141,7 +141,7 @@ export const actingTools: readonly BrowserToolDefinition[] = [
     required: ["code"],
     async run(input, call) {
       if (await call.page.hasCaptcha()) throw new Error(captchaToolError);
-      call.mark("Betik çalıştırıyor");
+      call.mark("Evaluate");
       const value = await call.page.evaluate(clipText(input.code, maxInputLength) ?? "");
       return value === undefined ? "undefined" : call.page.hideSecrets(value);
     },
@@ -157,7 +157,7 @@ async function typeText(input: Readonly<Record<string, unknown>>, call: BrowserC
   if (!field.editable && field.tag !== "select")
     throw new Error(`${field.description} yazılabilir bir alan değil.`);
   assertOnTop(field);
-  call.mark(`Yazıyor: ${field.description}`);
+  call.mark("Type", field.description);
 
   // Keys go to the focus, which the page may have passed on after any step.
   const checkFocus = async () => {
@@ -184,7 +184,7 @@ const moveLines = { back: "Geri gidildi.", forward: "İleri gidildi.", reload: "
 async function manageTab(input: Readonly<Record<string, unknown>>, call: BrowserCall): Promise<string> {
   const { browser, tabId } = call;
   const action = clipText(input.action, 20) ?? "";
-  call.mark(action === "new" ? "Yeni sekme açıyor" : `Sekme: ${action}`);
+  call.mark("Tab", action);
   switch (action) {
     case "new": {
       const url = clipText(input.url, maxAddressLength);

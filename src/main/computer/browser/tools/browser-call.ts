@@ -1,5 +1,6 @@
 import type { ToolOutput } from "../../../../agent/tool.ts";
 import { errorMessage } from "../../../../shared/errors.ts";
+import { translate } from "../../../../shared/texts/translate.ts";
 import type { BrowserManager } from "../browser-manager.ts";
 import type { BrowserTab } from "../browser-tab.ts";
 import { captchaSnapshotWarning } from "../model-texts.ts";
@@ -23,6 +24,23 @@ export interface BrowserToolDefinition {
   readonly required?: readonly string[];
   run(input: Readonly<Record<string, unknown>>, call: BrowserCall): Promise<ToolOutput>;
 }
+
+/** Names the text that the call's card in the conversation shows while it runs. */
+type BrowserAction =
+  | "Click"
+  | "Evaluate"
+  | "Hover"
+  | "Navigate"
+  | "PressKey"
+  | "ReadText"
+  | "Screenshot"
+  | "Scroll"
+  | "Select"
+  | "Snapshot"
+  | "Tab"
+  | "Type"
+  | "Viewport"
+  | "Wait";
 
 /** One call of a browser tool. It fixes its tab once, whichever tab becomes the active one meanwhile. */
 export class BrowserCall {
@@ -54,8 +72,9 @@ export class BrowserCall {
   }
 
   /** Tells the person what the agent is doing. */
-  mark(action: string): void {
-    this.browser.markAgent(this.options.threadId, action);
+  mark(action: BrowserAction, detail?: string): void {
+    const label = translate(`panel.thread.tool.browser${action}Active`);
+    this.browser.markAgent(this.options.threadId, detail ? `${label}: ${detail}` : label);
     this.options.reveal();
   }
 

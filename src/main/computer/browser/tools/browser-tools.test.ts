@@ -7,6 +7,14 @@ const colourAt = (png: Buffer, x: number, y: number) => {
   return data.toString("hex", (y * width + x) * 4, (y * width + x) * 4 + 3);
 };
 
+test("the panel is told what the agent does in the person's language", async ({ browser, site }) => {
+  const url = site.add("<button>Pay</button>");
+  await browser.open(url);
+  expect(browser.manager.state.agent?.action).toBe(`Opening page: ${url}`);
+  await browser.call("click", { ref: "e1" });
+  expect(browser.manager.state.agent?.action).toBe('Clicking: button "Pay"');
+});
+
 describe("reading", () => {
   test("a snapshot lists headings and numbers what can be used", async ({ browser, site }) => {
     const url = site.add(`<title>Shop</title><h1>Cart</h1><div role="alert">Sold out</div>

@@ -15,7 +15,7 @@ export const readingTools: readonly BrowserToolDefinition[] = [
       full: { type: "boolean", description: "Include elements far below the viewport too." },
     },
     async run(input, call) {
-      call.mark("Sayfayı okuyor");
+      call.mark("Snapshot");
       const snapshot = await call.page.snapshot(input.full === true);
       const { y, height, viewport } = snapshot.scroll;
       return joinLines(
@@ -32,7 +32,7 @@ export const readingTools: readonly BrowserToolDefinition[] = [
       "See the built-in browser's page as an image (layout, images, charts, visual bugs). Coordinates in the image are page coordinates for browser_click with x/y. Use browser_snapshot first when you only need text or buttons.",
     properties: tabIdParam,
     async run(_, call) {
-      call.mark("Ekran görüntüsü alıyor");
+      call.mark("Screenshot");
       const { png, width, height } = await call.page.screenshot();
       const { title, url } = call.page.tab.info;
       const caption = `Görüntü ${width}×${height}; koordinatlar doğrudan browser_click x/y için geçerli.`;
@@ -48,7 +48,7 @@ export const readingTools: readonly BrowserToolDefinition[] = [
       "Read the visible text of the page's main content, or of one element by ref (articles, search results, error messages, tables). Up to 20,000 characters.",
     properties: { ...tabIdParam, ref: { type: "string" } },
     async run(input, call) {
-      call.mark("Metni okuyor");
+      call.mark("ReadText");
       const { text, length } = await call.page.text(parseSnapshotRef(input.ref));
       const rest = length - text.length;
       return joinLines(await call.page.hideSecrets(text), rest > 0 && `…(${rest} karakter daha)`);
@@ -93,7 +93,7 @@ export const readingTools: readonly BrowserToolDefinition[] = [
     },
     required: ["direction"],
     async run({ direction, ...input }, call) {
-      call.mark("Kaydırıyor");
+      call.mark("Scroll");
       const amount = clamp(finiteNumber(input.amount) ?? 650, 20, 10_000);
       const distance = direction === "up" || direction === "left" ? -amount : amount;
       const isSideways = direction === "left" || direction === "right";
@@ -115,7 +115,7 @@ export const readingTools: readonly BrowserToolDefinition[] = [
     description: "Move the mouse over an element (by ref) or a point, to open hover menus or tooltips.",
     properties: { ...tabIdParam, ref: { type: "string" }, x: { type: "number" }, y: { type: "number" } },
     async run(input, call) {
-      call.mark("Fareyle üzerine geliyor");
+      call.mark("Hover");
       const ref = parseSnapshotRef(input.ref);
       const point = { x: finiteNumber(input.x) ?? 0, y: finiteNumber(input.y) ?? 0 };
       const element = await call.page.target(ref === undefined ? point : { ref });
@@ -128,7 +128,7 @@ export const readingTools: readonly BrowserToolDefinition[] = [
     description: "Wait until some text appears on the page (up to 30 s), or for a number of milliseconds.",
     properties: { ...tabIdParam, text: { type: "string" }, ms: { type: "number" } },
     async run(input, call) {
-      call.mark("Bekliyor");
+      call.mark("Wait");
       const { page, signal } = call;
       const text = clipText(input.text, 300);
       const limitMs = clamp(finiteNumber(input.ms) ?? (text ? 15_000 : 1_000), 100, 30_000);
