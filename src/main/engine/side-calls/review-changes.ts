@@ -1,7 +1,7 @@
 import { firstPart } from "../../../agent/tools/cut-text.ts";
 import type { ReviewResult } from "../../../shared/projects/code-review.ts";
 import { compileIgnorePatterns, isIgnoredPath } from "../../../shared/projects/ignore-patterns.ts";
-import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
+import { reviewModelId } from "../../../shared/projects/review-model.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { loadReview } from "../../workspace/git/load-review.ts";
 import { stagedDiffForMessage } from "../../workspace/git/staged-diff.ts";
@@ -38,8 +38,7 @@ export async function reviewChanges(
     : changes;
 
   const models = await listedModels(context);
-  const { reviewModel, defaultModel } = context.settings.prefs();
-  const modelId = [reviewModel, defaultModel, models[0]?.id].find((id) => id && !isLocalAgent(id));
+  const modelId = reviewModelId(context.settings.prefs(), models);
   if (!modelId) throw new Error(translate("core.engine.errors.noReviewModel"));
 
   const rules = await context.instructions.reviewRules(work.thread?.summary.projectPath || folder, files);

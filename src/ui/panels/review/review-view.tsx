@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import { formatMoney } from "../../../shared/account/money.ts";
 import type { ReviewFile } from "../../../shared/projects/changes.ts";
+import { reviewModelId } from "../../../shared/projects/review-model.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { CheckIcon, SparkIcon, UndoIcon } from "../../base/controls/icons.tsx";
 import { useReturnFocus } from "../../base/controls/return-focus.ts";
@@ -77,7 +78,7 @@ function AiReviewButton({ host, review, files }: AiReviewButtonProps) {
   const isReviewing = useStore(review.store, (state) => state.isReviewing);
   const isBusy = useStore(review.activity.store, (state) => state.busy !== undefined);
   const chars = useMemo(() => countReviewChars(files), [files]);
-  const modelId = preferences.reviewModel || preferences.defaultModel || models[0]?.id;
+  const modelId = reviewModelId(preferences, models);
   const model = models.find(({ id }) => id === modelId);
   const hasFiles = files.length > 0;
   const cost = hasFiles ? estimateReviewCost(chars, model) : null;
