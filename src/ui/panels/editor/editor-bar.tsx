@@ -5,7 +5,7 @@ import { ArrowLeftIcon, ArrowRightIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { usePreference } from "../../base/state/preferences.ts";
 import { useStore } from "../../base/state/store.ts";
-import { useShortcutLabel } from "../../base/state/use-with-shortcut.ts";
+import { useShortcutLabel, useWithShortcut } from "../../base/state/use-with-shortcut.ts";
 import type { PanelHost } from "../panel.ts";
 import { isCodeNavigable } from "./code-files.ts";
 import styles from "./editor-bar.module.css";
@@ -28,6 +28,8 @@ export function EditorBar({ services: { host, navigation, requests }, place, lin
   const canGoForward = useStore(navigation.history, canHistoryGoForward);
   const showsBlame = usePreference("editorBlame");
   const shortcut = useShortcutLabel("go-to-line");
+  const backHint = useWithShortcut(t("wb.editor.backLabel"), "editor-back");
+  const forwardHint = useWithShortcut(t("wb.editor.forwardLabel"), "editor-forward");
   const { root, path } = place;
   const isCode = isCodeNavigable(path);
   const isShown = line !== undefined;
@@ -36,7 +38,7 @@ export function EditorBar({ services: { host, navigation, requests }, place, lin
       <IconButton
         isSmall
         label={t("wb.editor.backLabel")}
-        hint={t("wb.editor.backTitle")}
+        hint={backHint}
         disabled={!canGoBack}
         onClick={() => navigation.step("back")}
       >
@@ -45,7 +47,7 @@ export function EditorBar({ services: { host, navigation, requests }, place, lin
       <IconButton
         isSmall
         label={t("wb.editor.forwardLabel")}
-        hint={t("wb.editor.forwardTitle")}
+        hint={forwardHint}
         disabled={!canGoForward}
         onClick={() => navigation.step("forward")}
       >
