@@ -54,10 +54,9 @@ export function RightPanel({ selected }: { readonly selected: DetailTab }) {
 
 export function RightPanelButton() {
   const { t } = useLocale();
-  const { detailTabs, layout } = useWorkbench();
+  const { layout } = useWorkbench();
   const isOpen = useWorkbenchState((state) => state.panelOpen);
   const hint = useWithShortcut(t("wb.app.detailPanel"), "toggle-panel");
-  if (detailTabs.length === 0) return null;
   return (
     <IconButton
       label={t(isOpen ? "wb.app.hidePanel" : "wb.app.showPanel")}

@@ -84,7 +84,6 @@ export function viewRunners(
   { store, orvane }: WorkbenchContext,
   layout: LayoutOperations,
   startup: Startup,
-  detailTabs: readonly DetailTab[],
 ): CommandRunners {
   const setZoom = async (change: number | "reset") => {
     const zoom = change === "reset" ? 100 : (store.get().settings?.uiZoom ?? 100) + change;
@@ -93,7 +92,7 @@ export function viewRunners(
   };
   return {
     "toggle-sidebar": { run: () => layout.setSidebarShown((isShown) => !isShown) },
-    "toggle-panel": { isAvailable: () => detailTabs.length > 0, run: layout.togglePanel },
+    "toggle-panel": { run: layout.togglePanel },
     "zoom-reset": { run: () => setZoom("reset") },
     "zoom-in": { run: () => setZoom(10) },
     "zoom-out": { run: () => setZoom(-10) },

@@ -104,7 +104,7 @@ export function createWorkbench(orvane: Orvane, parts: Pick<WorkbenchContext, "d
     generalRunners(context, openSettings),
     taskRunners(context, conversation, threadCommands),
     tabRunners(context, tabs, detailTabs),
-    viewRunners(context, layout, startup, detailTabs),
+    viewRunners(context, layout, startup),
     ...panels.map(({ commands }) => commands),
   );
   const listCommands = (state: WorkbenchState): readonly CommandEntry[] =>
