@@ -22,6 +22,7 @@ export interface LocaleValue {
   readonly choice: string;
   readonly dir: "ltr" | "rtl";
   readonly bcp47: string;
+  /** A new function for each language, so that memoized texts that depend on it are made again. */
   readonly t: typeof translate;
 }
 
@@ -54,7 +55,13 @@ function useLocaleValue(choice: string): LocaleValue {
   const locale = useSyncExternalStore(onLocaleChange, currentLocale);
   useLayoutEffect(() => applyDocumentLocale(locale), [locale]);
   return useMemo(
-    () => ({ locale, choice, dir: textDirection(locale), bcp47: bcp47Tag(locale), t: translate }),
+    () => ({
+      locale,
+      choice,
+      dir: textDirection(locale),
+      bcp47: bcp47Tag(locale),
+      t: translate.bind(undefined),
+    }),
     [locale, choice],
   );
 }

@@ -28,7 +28,9 @@ export function NoticeCard({ item, canContinue, onContinue, fallback }: NoticeCa
     return (
       <div role="note" className={styles.event}>
         <InfoIcon size={13} />
-        <span className="selectable">{item.text}</span>
+        <span className="selectable" dir="auto">
+          {item.text}
+        </span>
       </div>
     );
   }

@@ -69,9 +69,10 @@ function ProjectPicker() {
   const environment = useWorkbenchState((state) => state.environment);
   const noFolder = useWorkbenchState((state) => state.noFolder);
   const selectedProject = useWorkbenchState((state) => state.selectedProject);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the options' labels follow the language
   const options = useMemo(
     () => projectOptions({ settings, summaries, environment }),
-    [settings, summaries, environment],
+    [settings, summaries, environment, t],
   );
   const isLocal = environment === "local";
   const projectCount = options.length - (isLocal ? 1 : 0);
