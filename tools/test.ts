@@ -22,12 +22,13 @@ export async function run(args: readonly string[]): Promise<void> {
     "--error-on-warnings",
     `--colors=${process.stdout.isTTY ? "force" : "off"}`,
   ]);
+  const unused = check("Unused", ["knip", "--no-progress"]);
   const tests = ensureBuilt().then(
     () => check("Tests", ["vitest", "run", ...args], "shown"),
     (error: Error): Check => ({ name: "Build", hasPassed: false, seconds: 0, output: error.message }),
   );
 
-  const checks = await Promise.all([types, lint, tests]);
+  const checks = await Promise.all([types, lint, unused, tests]);
   for (const { hasPassed, output } of checks) if (!hasPassed && output) console.log(`\n${output.trim()}`);
   console.log();
   for (const { name, hasPassed, seconds } of checks) {

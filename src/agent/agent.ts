@@ -51,7 +51,7 @@ export interface ApprovalQuestion extends ToolCall {
   readonly signal?: AbortSignal;
 }
 
-export interface ToolApproval {
+interface ToolApproval {
   readonly approved: boolean;
   /** On a refusal: what the model reads as the call's result. */
   readonly reason?: string;

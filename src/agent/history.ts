@@ -19,7 +19,7 @@ export interface ImageBlock {
 }
 
 /** Appears in assistant messages. */
-export interface ToolUseBlock {
+interface ToolUseBlock {
   readonly type: "tool_use";
   readonly id: string;
   readonly name: string;

@@ -49,13 +49,13 @@ export interface Runtime {
   dispose(): Promise<void>;
 }
 
-export interface UserMessage {
+interface UserMessage {
   readonly prompt: string;
   /** Data URLs. */
   readonly userImages?: readonly string[];
 }
 
-export interface StartRequest extends AgentSetup, UserMessage {
+interface StartRequest extends AgentSetup, UserMessage {
   /** Sessions with the same owner are stored in one folder, and can be deleted together. */
   readonly owner?: string;
   /** An earlier conversation that the session continues. */
@@ -69,7 +69,7 @@ export interface StartedSession {
   readonly turn: Promise<TurnOutcome>;
 }
 
-export interface SendRequest extends UserMessage {
+interface SendRequest extends UserMessage {
   readonly sessionId: string;
   /** "steer" puts the message into the turn that is under way. */
   readonly delivery?: "steer";
@@ -78,15 +78,15 @@ export interface SendRequest extends UserMessage {
 }
 
 /** "missed": the turn had already ended, so the caller still has to deliver the message. */
-export type SendOutcome = TurnOutcome | "steered" | "missed";
+type SendOutcome = TurnOutcome | "steered" | "missed";
 
-export interface RestoreRequest extends AgentSetup {
+interface RestoreRequest extends AgentSetup {
   readonly sessionId: string;
   /** The runs of a session are counted from 1: its start, then each `send` that began a turn. */
   readonly runCount: number;
 }
 
-export interface RestoredSession {
+interface RestoredSession {
   readonly sessionId: string;
   /** The checkpoint given with the run. Restoring the workspace is up to the caller. */
   readonly checkpoint?: string;

@@ -37,11 +37,11 @@ export type MenuCommandName =
   | `goto-tab-${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8}`;
 
 /** For one window alone. */
-export type WindowCommandName =
+type WindowCommandName =
   `open-thread-${string}` | "quick-focus" | "window-fullscreen-on" | "window-fullscreen-off";
 
 /** For every window. */
-export type StateCommandName =
+type StateCommandName =
   | "models-changed"
   | "policy-changed"
   | "prefs-changed"

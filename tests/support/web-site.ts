@@ -5,7 +5,7 @@ import { text } from "node:stream/consumers";
 
 type Route = string | ((response: ServerResponse, request: IncomingMessage) => void);
 
-export interface SeenRequest {
+interface SeenRequest {
   readonly host: string;
   readonly method: string;
   readonly path: string;

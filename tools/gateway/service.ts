@@ -1,4 +1,4 @@
-export interface GatewayModel {
+interface GatewayModel {
   readonly id: string;
   readonly name?: string;
   readonly provider?: string;

@@ -27,7 +27,7 @@ export interface BuiltInToolOptions {
   readonly session?: SessionLife;
 }
 
-export type BuiltInToolName =
+type BuiltInToolName =
   | "read_files"
   | "search_codebase"
   | "run_commands"

@@ -121,13 +121,7 @@ async function runSearch(search: Search): Promise<ChildResult> {
   return runChild("grep", grepArguments(search), options);
 }
 
-export function ripgrepArguments({
-  place,
-  query,
-  glob,
-  context,
-  isPlainText,
-}: Omit<Search, "root" | "signal">) {
+function ripgrepArguments({ place, query, glob, context, isPlainText }: Omit<Search, "root" | "signal">) {
   return [
     ..."--no-config --no-messages --line-number --with-filename --no-heading --null --color never".split(" "),
     ..."--smart-case --hidden --no-require-git --path-separator / --max-columns 400 --max-columns-preview".split(

@@ -11,19 +11,19 @@ export interface ToolExecutors {
   applyPatch(input: PatchInput, context: ToolContext, options: ExecutorOptions): Promise<string>;
 }
 
-export interface ExecutorOptions {
+interface ExecutorOptions {
   readonly abortSignal: AbortSignal;
 }
 
 export type CommandInput = string | { readonly command: string; readonly args?: readonly string[] };
 
-export interface ReadInput {
+interface ReadInput {
   readonly path: string;
   readonly start_line?: number;
   readonly end_line?: number;
 }
 
-export interface PatchInput {
+interface PatchInput {
   /** The text of the patch. */
   readonly input: string;
 }

@@ -31,7 +31,7 @@ export function menuActions(entries: readonly MenuEntry[]): MenuAction[] {
   });
 }
 
-export function acceleratorOf(action: MenuAction): string | undefined {
+function acceleratorOf(action: MenuAction): string | undefined {
   return action.accelerator ?? (action.kind === "role" ? usualAccelerators[action.role] : undefined);
 }
 

@@ -17,7 +17,7 @@ export interface PageSettings {
 }
 
 /** What the shell calls in the page. */
-export interface PageReceiver {
+interface PageReceiver {
   /** Takes a list of messages as JSON. */
   receive(messages: string): void;
   /** For large messages, which come faster as a file. Answers false when the page may not load it. */

@@ -198,7 +198,7 @@ async function readScreen(session: DevToolsSession): Promise<ScreenFacts> {
 }
 
 /** The middle of the owner or else of the screen, of which the window never takes more than there is. */
-export function centred(size: Size, screen: Area, around: Area = screen): Protocol.Browser.Bounds {
+function centred(size: Size, screen: Area, around: Area = screen): Protocol.Browser.Bounds {
   const width = Math.min(size.width, screen.width);
   const height = Math.min(size.height, screen.height);
   const left = around.x + (around.width - width) / 2;

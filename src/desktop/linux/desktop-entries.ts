@@ -32,7 +32,7 @@ export async function openApplication(
   if (failure !== undefined) throw new Error(`${name} could not be started (${failure}).`);
 }
 
-export function findEntry(entries: readonly DesktopEntry[], name: string): DesktopEntry | undefined {
+function findEntry(entries: readonly DesktopEntry[], name: string): DesktopEntry | undefined {
   const wanted = name.trim().toLowerCase();
   const isWanted = (text = "") => text.toLowerCase() === wanted;
   return (
@@ -42,7 +42,7 @@ export function findEntry(entries: readonly DesktopEntry[], name: string): Deskt
 }
 
 /** An entry in an earlier folder replaces, or hides, one with the same id in a later folder. */
-export async function listDesktopEntries(env: NodeJS.ProcessEnv): Promise<readonly DesktopEntry[]> {
+async function listDesktopEntries(env: NodeJS.ProcessEnv): Promise<readonly DesktopEntry[]> {
   const own = env.XDG_DATA_HOME || join(env.HOME || homedir(), ".local/share");
   const shared = (env.XDG_DATA_DIRS || "/usr/local/share:/usr/share").split(":").filter(Boolean);
   const entries = new Map<string, DesktopEntry | undefined>();

@@ -40,7 +40,7 @@ const atomNames = [
 export type AtomName = (typeof atomNames)[number];
 
 /** The server refused a request, often because the window has closed, or the connection has ended. */
-export class DisplayError extends Error {}
+class DisplayError extends Error {}
 
 export function ignoreRefusal(error: unknown): undefined {
   if (!(error instanceof DisplayError)) throw error;

@@ -111,7 +111,7 @@ function canBeCopied(path: string): boolean {
 }
 
 /** The copied secrets were sealed for the earlier application and can't be opened by this one. */
-export function clearMigratedSecrets(settingsFile: string): void {
+function clearMigratedSecrets(settingsFile: string): void {
   let settings: unknown;
   try {
     settings = JSON.parse(readFileSync(settingsFile, "utf8"));

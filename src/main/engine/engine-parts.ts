@@ -69,7 +69,7 @@ export interface FolderSnapshots {
   changedRepositories(folder: string, since: number): Promise<readonly string[]>;
 }
 
-export interface AttachmentReader {
+interface AttachmentReader {
   /** Rejects with a message for the person when a file is too large or kept from agents. */
   ingest(thread: LiveThread, paths: readonly string[]): Promise<IngestedAttachments>;
 }
@@ -90,7 +90,7 @@ export interface Instructions {
   guardTexts(projectPath: string): Promise<GuardTexts>;
 }
 
-export interface GuardTexts {
+interface GuardTexts {
   readonly rules: readonly GuardSource[];
   readonly skills: readonly GuardSource[];
 }
@@ -177,7 +177,7 @@ export interface BrowserSteps {
   pageAddress(tabId?: string): string | undefined;
 }
 
-export interface ComputerSteps {
+interface ComputerSteps {
   /** What an agent is told about computer use at the beginning of a session. */
   introduction(): readonly string[];
   stepBegan(thread: LiveThread, call: ToolCall): void;

@@ -22,7 +22,7 @@ export function allowanceRatio({ limit, used }: Allowance): number | null {
   return Math.min(Math.max(used / limit, 0), 1);
 }
 
-export const allowanceLevels = ["ok", "warn", "full"] as const;
+const allowanceLevels = ["ok", "warn", "full"] as const;
 export type AllowanceLevel = (typeof allowanceLevels)[number];
 
 /** When the person wants to be warned; 0 switches a warning off. */

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { pipeline, Readable } from "node:stream";
 import { setImmediate } from "node:timers/promises";
 import { errorCode } from "../errors.ts";
+import { taskkillArgs } from "../system/shell-commands.ts";
 
 export interface ChildOptions {
   readonly cwd?: string;
@@ -133,7 +134,7 @@ export function endProcessTree(child: Pick<ChildProcess, "pid">, delayMs = killD
   const { pid } = child;
   if (pid === undefined) return;
   if (process.platform === "win32") {
-    spawn("taskkill", ["/pid", String(pid), "/T", "/F"], { stdio: "ignore", windowsHide: true });
+    spawn("taskkill", taskkillArgs(pid), { stdio: "ignore", windowsHide: true });
     return;
   }
   signalGroup(pid, "SIGTERM");

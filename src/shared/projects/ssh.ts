@@ -32,7 +32,7 @@ export type SshTestResult =
       readonly fingerprints?: readonly string[];
     };
 
-export const sshConnectionFields = ["name", "host", "user", "port", "identityFile"] as const;
+const sshConnectionFields = ["name", "host", "user", "port", "identityFile"] as const;
 export type SshConnectionField = (typeof sshConnectionFields)[number];
 
 const isFilled = (value: unknown): boolean => typeof value === "string" && value.trim() !== "";

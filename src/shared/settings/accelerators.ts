@@ -36,7 +36,7 @@ const modifierNames: ReadonlyMap<string, Modifier> = new Map([
 ]);
 
 /** Other ways to write a key, in lower case. */
-export const keyNameAliases: ReadonlyMap<string, string> = new Map([
+const keyNameAliases: ReadonlyMap<string, string> = new Map([
   ["tab", "Tab"],
   ["space", "Space"],
   ["enter", "Enter"],
@@ -81,7 +81,7 @@ export const keyNameAliases: ReadonlyMap<string, string> = new Map([
 const functionKey = /^F([1-9]|1[0-9]|2[0-4])$/;
 export const isFunctionKey = (key: string): boolean => functionKey.test(key);
 
-export function normalizeKeyName(name: string): string | undefined {
+function normalizeKeyName(name: string): string | undefined {
   const trimmed = name.trim();
   const upper = trimmed.toUpperCase();
   if (/^[a-z0-9]$/i.test(trimmed) || isFunctionKey(upper)) return upper;
@@ -124,7 +124,7 @@ function acceleratorParts(text: string): readonly string[] {
     .filter((part) => part !== "");
 }
 
-export function composeAccelerator({ cmdOrCtrl, ctrl, alt, shift, key }: ParsedAccelerator): string {
+function composeAccelerator({ cmdOrCtrl, ctrl, alt, shift, key }: ParsedAccelerator): string {
   const modifiers = [cmdOrCtrl && "CmdOrCtrl", ctrl && "Ctrl", alt && "Alt", shift && "Shift"];
   return [...modifiers.filter(Boolean), key].join("+");
 }
@@ -196,7 +196,7 @@ const keyCodeNames: ReadonlyMap<string, string> = new Map([
  * Letters and digits are read by their physical key, since the Option key and many layouts produce other
  * characters.
  */
-export function keyFromEvent({ key, code = "", shiftKey }: KeyPress): string | undefined {
+function keyFromEvent({ key, code = "", shiftKey }: KeyPress): string | undefined {
   if (isModifierKey(key)) return undefined;
   if (key === "+" || (code === "Equal" && shiftKey)) return "Plus";
   const placed = /^(?:Key([A-Z])|Digit([0-9]))$/.exec(code);

@@ -59,7 +59,7 @@ export interface McpServerStatus {
   readonly overriddenByProject?: true;
 }
 
-export interface McpToolInfo {
+interface McpToolInfo {
   readonly name: string;
   readonly description: string;
   readonly enabled: boolean;

@@ -40,7 +40,7 @@ export interface PolicyDocument {
   readonly minVersion?: ManagedPolicy["minVersion"];
 }
 
-export interface PolicyDocumentSetting {
+interface PolicyDocumentSetting {
   readonly value: PolicySettingEntry["value"];
   readonly locked: boolean;
   /** Percent of the installations that the entry is meant for. Kept, and without effect here. */

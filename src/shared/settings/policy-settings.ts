@@ -15,7 +15,7 @@ const onlyOn = (value: unknown): boolean => value === true;
 const onlyOff = (value: unknown): boolean => value === false;
 
 /** The preferences that an organisation may preset or lock. What they may hold is the preference's own rule. */
-export const policySettingSpecs = {
+const policySettingSpecs = {
   voiceInput: { group: "features" },
   voiceSend: { group: "features" },
   computerControl: { group: "features", takesEffect: onlyOff },

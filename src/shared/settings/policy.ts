@@ -33,7 +33,7 @@ export interface PolicySettingEntry {
 }
 
 export const policySources = ["plan", "user", "device", "global"] as const;
-export type PolicySource = (typeof policySources)[number];
+type PolicySource = (typeof policySources)[number];
 
 export interface PolicyAnnouncement {
   readonly id: string;
@@ -54,7 +54,7 @@ export const unionedListPreferences = [
   "browserBlockedSites",
   "orvaneIgnorePatterns",
 ] as const;
-export type UnionedListPreference = (typeof unionedListPreferences)[number];
+type UnionedListPreference = (typeof unionedListPreferences)[number];
 
 /** What the interface learns of the policy. */
 export interface PolicySummary extends PolicyStatus {
@@ -219,7 +219,7 @@ export function policyRevision(policy: ManagedPolicy): ManagedPolicy {
 }
 
 /** Fields stand in alphabetical order, absent ones not at all. */
-export function canonicalJson(value: unknown): string {
+function canonicalJson(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(canonicalJson).join(",")}]`;
   if (!isRecord(value)) return JSON.stringify(value);
   const fields = Object.keys(value)

@@ -229,11 +229,7 @@ export const nonImportablePrefs: readonly PreferenceKey[] = preferenceKeys.filte
 );
 
 /** Returns the value as it is stored, or undefined if it is invalid. */
-export function validatePrefValue(
-  spec: PreferenceSpec,
-  value: unknown,
-  shortcutCheck?: ShortcutCheck,
-): unknown {
+function validatePrefValue(spec: PreferenceSpec, value: unknown, shortcutCheck?: ShortcutCheck): unknown {
   switch (spec.kind) {
     case "bool":
       return typeof value === "boolean" ? value : undefined;

@@ -107,8 +107,6 @@ const commandsById = new Map<string, ShortcutCommand>(
   shortcutCommands.map((command) => [command.id, command]),
 );
 
-export const shortcutCommand = (id: string): ShortcutCommand | undefined => commandsById.get(id);
-
 export const isShortcutCommandId = (id: string): id is ShortcutCommandId => commandsById.has(id);
 
 /** Rows that are shown with the commands and can't be changed. */
@@ -163,16 +161,8 @@ export function effectiveShortcut(id: string, overrides: ShortcutOverrides): str
   return normalizeAccelerator(override) ?? command.defaultShortcut;
 }
 
-export function effectiveShortcuts(
-  overrides: ShortcutOverrides,
-): Readonly<Record<ShortcutCommandId, string>> {
-  return Object.fromEntries(
-    shortcutCommands.map(({ id }) => [id, effectiveShortcut(id, overrides)]),
-  ) as Record<ShortcutCommandId, string>;
-}
-
 /** Keeps only what differs from the defaults, in table order. */
-export function pruneShortcutMap(overrides: ShortcutOverrides): ShortcutOverrides {
+function pruneShortcutMap(overrides: ShortcutOverrides): ShortcutOverrides {
   return Object.fromEntries(
     shortcutCommands
       .filter(({ id }) => Object.hasOwn(overrides, id))

@@ -64,7 +64,7 @@ function readBudget(value: unknown): number | null | undefined {
   return budget > 0 && budget <= maxBudgetUsd ? budget : undefined;
 }
 
-export function intInRange(value: unknown, min: number, max: number, fallback: number): number {
+function intInRange(value: unknown, min: number, max: number, fallback: number): number {
   const isEmpty = value === null || (typeof value === "string" && value.trim() === "");
   const number = isEmpty ? Number.NaN : Number(value);
   return Number.isInteger(number) && number >= min && number <= max ? number : fallback;

@@ -51,7 +51,7 @@ export type LocalAgentProbe =
       readonly runtime?: LocalAgentRuntime;
     };
 
-export interface LocalAgentCapabilities {
+interface LocalAgentCapabilities {
   readonly loadSession: boolean;
   readonly images: boolean;
   readonly audio: boolean;

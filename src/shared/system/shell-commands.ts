@@ -53,13 +53,13 @@ export function terminalShellCommand({
   return { file: chosen || env.SHELL || defaultShell(platform), args: ["-l"] };
 }
 
-export function windowsPowerShellPath(env: Environment): string {
+function windowsPowerShellPath(env: Environment): string {
   const root = env.SystemRoot || env.windir;
   if (!root) return "powershell.exe";
   return `${root.replace(/[\\/]+$/, "")}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`;
 }
 
-export function interactiveShellArgs(file: string): readonly string[] {
+function interactiveShellArgs(file: string): readonly string[] {
   const name = file.split(/[\\/]/).at(-1) ?? "";
   return /^(?:powershell|pwsh)(?:\.exe)?$/i.test(name) ? ["-NoLogo"] : [];
 }
@@ -75,4 +75,4 @@ export const taskkillArgs = (processId: number): readonly string[] => [
   "/F",
 ];
 
-export const supportsProcessGroups = (platform: Platform): boolean => platform !== "win32";
+const supportsProcessGroups = (platform: Platform): boolean => platform !== "win32";

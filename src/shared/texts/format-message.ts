@@ -6,7 +6,7 @@ export type MessageParameters = Readonly<Record<string, unknown>>;
 /** A text in its parts: plain text, the number of the surrounding plural choice ("#"), and arguments. */
 export type MessagePart = string | { readonly kind: "count" } | MessageArgument;
 
-export type MessageArgument =
+type MessageArgument =
   | { readonly kind: "text" | "number"; readonly name: string }
   | {
       readonly kind: "plural" | "select";

@@ -40,8 +40,6 @@ export const supportedLocales = Object.keys(localeInfo) as readonly LocaleCode[]
 /** The choice that follows the operating system's languages. */
 export const systemLocaleChoice = "system";
 
-export type LocaleChoice = typeof systemLocaleChoice | LocaleCode;
-
 export const isSupportedLocale = (code: unknown): code is LocaleCode =>
   typeof code === "string" && Object.hasOwn(localeInfo, code);
 

@@ -23,7 +23,7 @@ export function commandsOfInput(input: unknown, depth = 0): readonly string[] {
 }
 
 /** One command line from a program and its arguments. */
-export function commandLineOf(record: Readonly<Record<string, unknown>>): string {
+function commandLineOf(record: Readonly<Record<string, unknown>>): string {
   const program = [record.command, record.cmd].find((value) => typeof value === "string") ?? "";
   const args = Array.isArray(record.args) ? record.args.map((arg) => quoteShellWord(String(arg))) : [];
   return [program, ...args].join(" ");

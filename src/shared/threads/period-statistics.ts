@@ -35,7 +35,7 @@ export interface PeriodStats extends UsageCounts {
   readonly untracked: boolean;
 }
 
-export const emptyPeriodStats: PeriodStats = {
+const emptyPeriodStats: PeriodStats = {
   cost: 0,
   ms: 0,
   runs: 0,

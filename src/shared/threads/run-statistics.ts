@@ -5,7 +5,7 @@ import { syncThreadStats } from "./thread-statistics.ts";
 /** How many runs and single calls a thread remembers one by one. */
 export const statsLogLimit = 300;
 
-export const usageSnapshot = (stats: ThreadStats): UsageCounts => ({
+const usageSnapshot = (stats: ThreadStats): UsageCounts => ({
   input: stats.inputTokens,
   output: stats.outputTokens,
   cache: stats.cacheReadTokens,

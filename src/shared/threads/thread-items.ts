@@ -34,7 +34,7 @@ export interface AssistantItem {
   readonly pinned?: boolean;
 }
 
-export interface ReasoningItem {
+interface ReasoningItem {
   readonly kind: "reasoning";
   readonly id: string;
   readonly text: string;

@@ -17,7 +17,7 @@ type Thread = Pick<ThreadState, "items" | "usage" | "startedAt" | "finishedAt"> 
 };
 
 /** For a thread that was stored before threads had statistics. */
-export function approximateStats({ summary, items, usage, startedAt, finishedAt }: Thread): ThreadStats {
+function approximateStats({ summary, items, usage, startedAt, finishedAt }: Thread): ThreadStats {
   const { updatedAt } = summary;
   const workMs = Math.max((finishedAt ?? 0) - (startedAt ?? Number.POSITIVE_INFINITY), 0);
   const cost = usage.estimatedCost ?? 0;

@@ -86,7 +86,7 @@ export interface WorktreeInfo {
   readonly appliedAt?: number;
 }
 
-export interface BranchOrigin {
+interface BranchOrigin {
   readonly threadId: string;
   readonly title: string;
   readonly itemId: string;

@@ -10,7 +10,7 @@ const knownCauses = [
   ["automation", /-1743|-25211|not authori[sz]ed to send apple events/i],
 ] as const;
 
-export function describeToolFailure(toolName: string, errorText: string): string {
+function describeToolFailure(toolName: string, errorText: string): string {
   if (toolName === "request_user_takeover") return translate("core.toolErrors.takeoverSkipped");
   // The hint that we append names several permissions, whatever the cause.
   const [text = ""] = errorText.split(/If this failed with an authorization error/i);

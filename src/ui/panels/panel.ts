@@ -42,7 +42,7 @@ export interface Panel {
   readonly detailHeader?: ReactNode;
 }
 
-export interface PanelCommand {
+interface PanelCommand {
   /** Always available when absent. */
   readonly isAvailable?: () => boolean;
   readonly run: () => unknown;

@@ -20,7 +20,7 @@ export interface ConnectionState {
   readonly isAdvancedOpen: boolean;
 }
 
-export type TestState =
+type TestState =
   | { readonly kind: "idle" }
   | { readonly kind: "testing" }
   | { readonly kind: "ok"; readonly report: ConnectionTest }

@@ -2,7 +2,7 @@ import type { PreferenceKey, Preferences } from "../../shared/settings/preferenc
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import { createStore, type Store } from "../base/state/store.ts";
 
-export type SaveStatus = "saving" | "saved" | "error";
+type SaveStatus = "saving" | "saved" | "error";
 export type PreferencePatch = Partial<Preferences>;
 
 export interface EditsState {
@@ -14,7 +14,7 @@ export interface EditsState {
   readonly drafts: { readonly [Key in PreferenceKey]?: Draft | undefined };
 }
 
-export interface Draft {
+interface Draft {
   readonly text: string;
   /** Why it can't be saved; empty until that was tried. */
   readonly error: string;

@@ -83,7 +83,7 @@ function findSequence(
  * How the file indents what the model wrote: further in, further out, or with another unit (tabs for
  * blanks). Undefined when the lines differ in no regular way, since new lines could then only be guessed.
  */
-export function indentationChange(
+function indentationChange(
   written: readonly string[],
   real: readonly string[],
 ): ((line: string) => string) | undefined {

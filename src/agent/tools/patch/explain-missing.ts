@@ -24,7 +24,7 @@ export function explainMissing(file: ComparableLines, hunk: Hunk): string {
 }
 
 /** The place that has most of the wanted lines, with what differs there. */
-export function describeNearest(lines: readonly string[], wanted: readonly string[]): string {
+function describeNearest(lines: readonly string[], wanted: readonly string[]): string {
   if (lines.length === 0) return "The file is empty.";
   const start = nearestStart(lines, wanted);
   if (start === undefined) {

@@ -15,8 +15,7 @@ export function splitLines(text: string): readonly TextLine[] {
   return last === "" ? lines.slice(0, -1) : lines.with(-1, { text: last, ending: "" });
 }
 
-export const joinLines = (lines: readonly TextLine[]) =>
-  lines.map((line) => line.text + line.ending).join("");
+const joinLines = (lines: readonly TextLine[]) => lines.map((line) => line.text + line.ending).join("");
 
 /** The line ending that most lines have. */
 export function dominantLineEnding(lines: readonly TextLine[]): string {

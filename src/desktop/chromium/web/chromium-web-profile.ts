@@ -24,7 +24,7 @@ export interface WebProfileOptions {
   readonly lingerMs?: number;
 }
 
-export type WebShell = Pick<
+type WebShell = Pick<
   ChromiumShell,
   "windows" | "browserVersion" | "feeds" | "findWindow" | "createDialog" | "isMenuKey"
 >;

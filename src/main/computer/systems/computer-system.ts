@@ -29,18 +29,18 @@ export interface ComputerSystem {
 /** Pixels, or the bytes of a PNG or JPEG file. */
 export type Picture = RawPicture | Uint8Array;
 
-export interface ScreenCapture {
+interface ScreenCapture {
   readonly picture: Picture;
   /** The main display. */
   readonly area: Area;
 }
 
-export type SelectionWrapper = <Result>(select: () => Promise<Result>) => Promise<Result>;
+type SelectionWrapper = <Result>(select: () => Promise<Result>) => Promise<Result>;
 
-export type RegionCapture =
+type RegionCapture =
   { readonly picture: Picture } | { readonly cancelled: true } | { readonly permissionNeeded: true };
 
-export type ScrollDirection = "up" | "down" | "left" | "right";
+type ScrollDirection = "up" | "down" | "left" | "right";
 
 export type PointerAction =
   | { readonly kind: "move"; readonly to: Point }

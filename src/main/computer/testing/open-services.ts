@@ -7,7 +7,7 @@ import { createComputerServices, type ServiceOptions } from "../computer-service
 import { Thumbnails } from "../screen/thumbnails.ts";
 
 /** A black screen of 2732 × 1536 points beside another one. It notes the input that it gets. */
-export class StandInScreen implements ScreenControl {
+class StandInScreen implements ScreenControl {
   readonly requests: (readonly InputStep[] | string)[] = [];
   /** Runs during each capture and each request for input. */
   meanwhile = () => {};

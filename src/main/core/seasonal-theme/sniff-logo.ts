@@ -2,7 +2,7 @@ import { isUtf8 } from "node:buffer";
 
 export const maxLogoBytes = 256 * 1024;
 
-export class ThemeFieldError extends Error {
+class ThemeFieldError extends Error {
   readonly field: string;
   readonly code: "logo_type" | "logo_too_large" | "logo_unsafe";
 

@@ -2,7 +2,7 @@ import { type McpTransport, mcpTimeoutSec } from "../../../shared/settings/mcp-s
 
 export const mcpTransports: readonly McpTransport[] = ["stdio", "http", "sse"];
 
-export const maxToolNameLength = 120;
+const maxToolNameLength = 120;
 const maxDisabledTools = 200;
 
 export function readDisabledTools(value: unknown): readonly string[] | undefined {

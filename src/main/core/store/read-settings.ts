@@ -91,7 +91,7 @@ function readProfile(entry: StoredRecord): ConnectionProfile | undefined {
   };
 }
 
-export function parseSignedInAs(stored: unknown): SignedInAccount | null {
+function parseSignedInAs(stored: unknown): SignedInAccount | null {
   if (!isRecord(stored)) return null;
   const read = (value: unknown) => (isText(value) && value.trim().slice(0, 200)) || null;
   const account = { email: read(stored.email), name: read(stored.name) };

@@ -121,4 +121,4 @@ export async function openThreadFiles(
 }
 
 /** Thread ids become file names. */
-export const safeFileId = (id: string): string => id.replace(/[^\w-]/g, "_");
+const safeFileId = (id: string): string => id.replace(/[^\w-]/g, "_");

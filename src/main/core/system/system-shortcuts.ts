@@ -3,7 +3,7 @@ import type { GlobalShortcutConflict, ShortcutStatus } from "../../../shared/sys
 
 const off = "off";
 
-export interface AcceleratorChange {
+interface AcceleratorChange {
   readonly current: string | undefined;
   readonly wanted: string;
   /** What the application's other shortcut is set to. */
@@ -12,14 +12,14 @@ export interface AcceleratorChange {
   unregister(accelerator: string): void;
 }
 
-export interface SyncedAccelerator {
+interface SyncedAccelerator {
   /** The one that is registered now. */
   readonly active: string | undefined;
   readonly reason?: GlobalShortcutConflict["reason"];
 }
 
 /** Changes a system-wide shortcut. If the new one can't be registered, the current one stays. */
-export async function syncAccelerator({
+async function syncAccelerator({
   current,
   wanted,
   other,

@@ -6,8 +6,6 @@ import type { AddressInfo } from "node:net";
 /** After half of the file the connection is cut, or falls silent. */
 export type Interruption = "cut" | "silence";
 
-export type FileServer = Awaited<ReturnType<typeof openFileServer>>;
-
 /** Serves files from memory on the loopback address; over https when it is given a certificate. */
 export async function openFileServer(certificate?: ServerOptions) {
   const files = new Map<string, Uint8Array>();

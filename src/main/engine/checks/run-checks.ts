@@ -15,7 +15,7 @@ export type ChecksOutcome =
     };
 
 /** A check that failed without saying where. */
-export interface UnreadableFailure {
+interface UnreadableFailure {
   readonly command: string;
   readonly exitCode: number | null;
   /** The end of its output. */

@@ -1,7 +1,7 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
 
-export const queueLimit = 25;
+const queueLimit = 25;
 
 type Queue = readonly QueuedMessage[];
 

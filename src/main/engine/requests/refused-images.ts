@@ -41,7 +41,7 @@ export class RefusedImages {
 }
 
 /** Replaces each image at any depth with the text. A value without images is returned unchanged. */
-export function replaceImages(value: unknown): unknown {
+function replaceImages(value: unknown): unknown {
   if (Array.isArray(value)) {
     const entries = value.map(replaceImages);
     return entries.some((entry, index) => entry !== value[index]) ? entries : value;

@@ -53,7 +53,7 @@ const withEffort = (body: ChatBody, effort: string): ChatBody =>
     : { ...body, reasoning_effort: effort };
 
 /** Whether the agent has used the computer since the person's last message. */
-export function inComputerTurn(messages: readonly ChatMessage[]): boolean {
+function inComputerTurn(messages: readonly ChatMessage[]): boolean {
   const last = messages.findLast((message) => message.role === "user" || callsComputer(message));
   return last !== undefined && callsComputer(last);
 }
@@ -62,7 +62,7 @@ const callsComputer = (message: ChatMessage) =>
   message.tool_calls?.some((call) => computerTurnTools.has(call.function?.name)) ?? false;
 
 /** Whether the request only follows up on computer steps that all succeeded. */
-export function isRoutineComputerFollowUp(messages: readonly ChatMessage[]): boolean {
+function isRoutineComputerFollowUp(messages: readonly ChatMessage[]): boolean {
   const steps = messages.slice(messages.findLastIndex((message) => message.role !== "tool") + 1);
   if (steps.length === 0) return false;
   const calls = messages.flatMap((message) => message.tool_calls ?? []);
@@ -72,7 +72,7 @@ export function isRoutineComputerFollowUp(messages: readonly ChatMessage[]): boo
   );
 }
 
-export function looksLikeToolFailure(content: unknown): boolean {
+function looksLikeToolFailure(content: unknown): boolean {
   const start = toolResultText(content).slice(0, 400);
   return (
     /^\s*\{?\s*("error"|error)\s*:/i.test(start) ||

@@ -3,7 +3,7 @@ import type { ModelFetch } from "../../../agent/agent.ts";
 export const stallLimits = { headersMs: 120_000, idleMs: 180_000 };
 
 /** The conversation recognises the beginning of its message. */
-export class StallError extends Error {
+class StallError extends Error {
   override readonly name = "StallError";
 
   constructor(limitMs: number, phase: "waiting for the response" | "streaming") {

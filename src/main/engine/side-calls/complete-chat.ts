@@ -25,7 +25,7 @@ export interface ChatAnswer {
   readonly elapsedMs: number;
 }
 
-export interface ChatRefusal {
+interface ChatRefusal {
   readonly kind: "refusal";
   readonly status: number;
   /** As the gateway words it; empty when it gives no reason. */

@@ -41,7 +41,7 @@ export async function suggestCommitMessage(
 }
 
 /** Some models put a fence around whatever they answer. */
-export const withoutFence = (text: string): string =>
+const withoutFence = (text: string): string =>
   text
     .trim()
     .replace(/^```[^\S\n]*\w*[^\S\n]*(?:\n|$)/, "")

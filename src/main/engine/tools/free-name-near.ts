@@ -20,7 +20,7 @@ export async function freeNameNear(path: string, exists = isTaken): Promise<stri
 }
 
 /** The extension with its dot. A name such as ".profile" has none. */
-export function nameExtension(path: string): string {
+function nameExtension(path: string): string {
   const name = basename(path);
   const dot = name.lastIndexOf(".");
   return dot > 0 ? name.slice(dot) : "";

@@ -19,7 +19,7 @@ export async function attachablePaths(
   return paths.filter((_, index) => isAttachable[index]).slice(0, limit);
 }
 
-export async function isAttachablePath(path: string, rules: AttachmentRules): Promise<boolean> {
+async function isAttachablePath(path: string, rules: AttachmentRules): Promise<boolean> {
   if (!isAbsoluteAnyPlatform(path) || path.includes("\0")) return false;
   try {
     // A link could be changed between this test and the reading.

@@ -1,7 +1,7 @@
 import { posix } from "node:path";
 import { findPrefix, runGit } from "./run-git.ts";
 
-export interface BranchStatus {
+interface BranchStatus {
   /** Null when no branch is checked out. */
   readonly branch: string | null;
   readonly hasCommits: boolean;
@@ -11,7 +11,7 @@ export interface BranchStatus {
   readonly behind: number;
 }
 
-export interface StatusEntry {
+interface StatusEntry {
   /** Relative to the folder. */
   readonly path: string;
   /**

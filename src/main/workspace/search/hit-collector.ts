@@ -2,7 +2,7 @@ import { StringDecoder } from "node:string_decoder";
 import type { SearchHit } from "../../../shared/projects/files.ts";
 import type { FilePreferences, ShownFiles } from "../files/shown-files.ts";
 
-export interface Search {
+interface Search {
   readonly project: string;
   readonly query: string;
   readonly prefs: FilePreferences;

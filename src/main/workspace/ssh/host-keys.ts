@@ -19,7 +19,7 @@ interface Target {
 const timeoutMs = 20_000;
 
 /** Where the connection leads, once the person's SSH configuration is applied. */
-export async function resolveTarget(connection: SshConnection, paths: SshPaths): Promise<Target> {
+async function resolveTarget(connection: SshConnection, paths: SshPaths): Promise<Target> {
   const args = ["-G", ...sshOptions(connection, paths), "--", sshTarget(connection)];
   const { stdout } = await runChild("ssh", args, { env: sshEnvironment(), timeoutMs });
   const settings = new Map(

@@ -66,7 +66,7 @@ export function useAppearance(settings: Pick<Preferences, "accent" | "motion"> |
 }
 
 /** Carries the accent and the wish for less motion onto the page, for the colour scheme that it shows now. */
-export function applyAppearance(settings: Pick<Preferences, "accent" | "motion">): void {
+function applyAppearance(settings: Pick<Preferences, "accent" | "motion">): void {
   const root = document.documentElement;
   const scheme = isDarkScheme() ? "dark" : "light";
   const colours = Object.hasOwn(accentPalette, settings.accent)

@@ -66,7 +66,7 @@ function useLocaleValue(choice: string): LocaleValue {
   );
 }
 
-export function applyDocumentLocale(locale: LocaleCode): void {
+function applyDocumentLocale(locale: LocaleCode): void {
   const root = document.documentElement;
   if (root.lang !== locale) root.lang = locale;
   if (root.dir !== textDirection(locale)) root.dir = textDirection(locale);

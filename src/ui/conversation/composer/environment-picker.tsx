@@ -20,7 +20,7 @@ export interface EnvironmentPickerProps {
   readonly onInitGit?: (() => void) | undefined;
 }
 
-export interface Server {
+interface Server {
   readonly id: string;
   readonly name: string;
   readonly address: string;

@@ -22,8 +22,6 @@ export interface AttachmentPlace {
   readonly field: RefObject<HTMLTextAreaElement | null>;
 }
 
-export type Attachments = ReturnType<typeof useAttachments>;
-
 /** Adds files and pictures of the screen to a draft. */
 export function useAttachments({ draftKey, root, disabled, field }: AttachmentPlace) {
   const { maxAttachments, maxImageMB, orvaneIgnorePatterns } = usePreferences();

@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from "react";
 
-export const hasDraggedFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.types.includes("Files");
+const hasDraggedFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.types.includes("Files");
 
 /**
  * Takes files that are dropped on an element; other drags are left alone. Of two elements inside each

@@ -33,7 +33,7 @@ const wholeNumber = (value: number) => `(?<![\\p{L}\\p{N}])${value}(?![\\p{L}\\p
 const limitScope = (scope: string) => `"limit_scope":\\s*"${scope}"`;
 const either = (...patterns: readonly string[]) => new RegExp(patterns.join("|"), "iu");
 
-export const isUsageLimitError = (text: string): boolean => /usage limit/i.test(text);
+const isUsageLimitError = (text: string): boolean => /usage limit/i.test(text);
 
 /** The first match wins: later patterns also match many texts of earlier ones. */
 const tests: readonly (readonly [RegExp | ((text: string) => boolean), ErrorClass])[] = [

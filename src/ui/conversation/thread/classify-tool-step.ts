@@ -5,7 +5,7 @@ import { commandTools, editTools, searchTools } from "../../../shared/threads/to
 import { commandImagePaths } from "../tools/command-images.ts";
 import { baseName, isImagePath } from "../tools/paths.ts";
 
-export type StepKind = "computer" | "image" | "command" | "read" | "edit" | "search" | "browser" | "other";
+type StepKind = "computer" | "image" | "command" | "read" | "edit" | "search" | "browser" | "other";
 
 export interface StepClass {
   readonly kind: StepKind;
@@ -56,14 +56,14 @@ export function patchTextOf({ input }: ToolItem): string {
 }
 
 /** The one file that an edit is about. */
-export function patchFileName(item: ToolItem): string | undefined {
+function patchFileName(item: ToolItem): string | undefined {
   const named = patchTextOf(item).match(/\*\*\* (?:Update|Add|Delete) File: .*/g) ?? [];
   if (named.length === 0) return targetName(item.input);
   const [header = ""] = named;
   return named.length === 1 ? baseName(header.slice(header.indexOf(":") + 1).trim()) : undefined;
 }
 
-export function targetName(input: unknown): string | undefined {
+function targetName(input: unknown): string | undefined {
   if (!isRecord(input)) return undefined;
   const target = input.path ?? input.file ?? input.paths ?? input.files;
   const only = Array.isArray(target) && target.length === 1 ? target[0] : target;

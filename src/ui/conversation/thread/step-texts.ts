@@ -1,7 +1,7 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ClusterPart, ToolCluster } from "./thread-units.ts";
 
-export function splitDuration(ms: number) {
+function splitDuration(ms: number) {
   const total = Math.max(1, Math.round(ms / 1000));
   return {
     hours: Math.floor(total / 3600),

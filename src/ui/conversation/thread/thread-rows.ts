@@ -14,26 +14,26 @@ interface RowBase {
   readonly depth: number;
 }
 
-export interface ItemRow extends RowBase {
+interface ItemRow extends RowBase {
   readonly kind: "item";
   readonly item: ThreadItem;
   readonly index: number;
 }
 
-export interface ClusterRow extends RowBase {
+interface ClusterRow extends RowBase {
   readonly kind: "cluster";
   readonly cluster: ToolCluster;
   readonly isOpen: boolean;
 }
 
-export interface FoldRow extends RowBase {
+interface FoldRow extends RowBase {
   readonly kind: "fold";
   readonly group: StepFoldGroup;
   readonly isOpen: boolean;
 }
 
 /** What a finished turn made. */
-export interface TurnEndRow extends RowBase {
+interface TurnEndRow extends RowBase {
   readonly kind: "turn-end";
   readonly message: UserItem;
   readonly images: readonly string[];
@@ -89,7 +89,7 @@ export function buildThreadRows(
   return rows;
 }
 
-export const clusterKey = (items: readonly ThreadItem[], { indexes }: ToolCluster): string =>
+const clusterKey = (items: readonly ThreadItem[], { indexes }: ToolCluster): string =>
   `cluster-${items[indexes[0] ?? -1]?.id}`;
 
 export const foldKey = ({ turnId }: Pick<StepFoldGroup, "turnId">): string => `fold-${turnId}`;

@@ -6,19 +6,19 @@ import type { ThreadItem, ToolItem, UserItem } from "../../../shared/threads/thr
 import { classifyToolStep, diffLineCounts, type StepClass } from "./classify-tool-step.ts";
 
 export type ThreadUnit = SingleUnit | FoldUnit;
-export type SingleUnit = ItemUnit | ClusterUnit;
+type SingleUnit = ItemUnit | ClusterUnit;
 
-export interface ItemUnit {
+interface ItemUnit {
   readonly type: "item";
   readonly index: number;
 }
 
-export interface ClusterUnit {
+interface ClusterUnit {
   readonly type: "cluster";
   readonly cluster: ToolCluster;
 }
 
-export interface FoldUnit {
+interface FoldUnit {
   readonly type: "fold";
   readonly group: StepFoldGroup;
   readonly units: readonly SingleUnit[];

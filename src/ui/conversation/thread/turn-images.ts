@@ -10,7 +10,7 @@ const mostImages = 6;
 const knownPaths = new WeakMap<ToolItem, readonly string[]>();
 
 /** The pictures that one call made. */
-export function createdImagePaths(item: ToolItem): readonly string[] {
+function createdImagePaths(item: ToolItem): readonly string[] {
   const known = knownPaths.get(item);
   if (known) return known;
   const paths = findCreatedImages(item);

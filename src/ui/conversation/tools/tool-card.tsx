@@ -175,7 +175,7 @@ function Body({ item, root }: { readonly item: ToolItem; readonly root?: string 
   );
 }
 
-export function Output({ text, isError }: { readonly text: string; readonly isError?: boolean }) {
+function Output({ text, isError }: { readonly text: string; readonly isError?: boolean }) {
   return (
     <div className={joinClasses("selectable", styles.output, isError && styles.errorOutput)} dir="ltr">
       <CutText text={text} maxLines={longestLines} maxCharacters={longestText}>

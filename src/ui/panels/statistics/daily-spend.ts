@@ -14,7 +14,7 @@ export interface DayBucket {
   runs: number;
 }
 
-export const chartDays = 14;
+const chartDays = 14;
 const forecastDays = 7;
 
 const memoized = memoizeByThread<readonly DayBucket[]>();

@@ -90,7 +90,7 @@ export function SaveStatusText({ statusKey }: { readonly statusKey: string }) {
 }
 
 /** Says who has fixed the preference, if somebody has. */
-export function ManagedBadge({ setting }: { readonly setting: PreferenceKey }) {
+function ManagedBadge({ setting }: { readonly setting: PreferenceKey }) {
   const { t } = useLocale();
   const source = useEdits(({ settings }) =>
     isPrefLocked(settings, setting)

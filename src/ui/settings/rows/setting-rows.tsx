@@ -168,7 +168,7 @@ export const preferenceEntry = (
   ));
 
 /** The words of a preference, and the control that changes it. */
-export function SettingRow({
+function SettingRow({
   note,
   control,
   ...label

@@ -8,7 +8,7 @@ export type QuickChatMode = (typeof quickChatModes)[number];
 
 export const maxCaptures = 4;
 
-export interface Capture {
+interface Capture {
   readonly id: string;
   readonly name: string;
   readonly dataUrl: string;

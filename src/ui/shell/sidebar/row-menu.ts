@@ -11,7 +11,7 @@ export interface MenuPlace {
   readonly isFromButton?: true;
 }
 
-export interface RowMenu extends MenuPlace {
+interface RowMenu extends MenuPlace {
   /** The row that the menu belongs to. */
   readonly owner: string;
   readonly label: string;

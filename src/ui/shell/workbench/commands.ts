@@ -88,10 +88,7 @@ export function withExtraCommands(
   return [...commands, ...entries];
 }
 
-export const commandForKeyEvent = (
-  commands: readonly CommandEntry[],
-  press: KeyPress,
-): CommandEntry | undefined =>
+const commandForKeyEvent = (commands: readonly CommandEntry[], press: KeyPress): CommandEntry | undefined =>
   commands.find(({ shortcut }) => shortcut !== "" && matchesShortcut(press, shortcut, platform));
 
 export interface CommandRun {

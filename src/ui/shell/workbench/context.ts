@@ -15,7 +15,7 @@ export interface WorkbenchContext {
 }
 
 /** Texts in composers that have not been sent, by "thread:" or "home:" and what they belong to. */
-export interface Drafts {
+interface Drafts {
   has(key: string): boolean;
   forget(key: string): void;
 }

@@ -11,8 +11,6 @@ import { isEditorTab, raceTabKey, threadTabKey } from "./tabs.ts";
 export type ProjectMenuAction =
   "new-task" | "rename" | "relink" | "pin" | "unpin" | "reveal" | "copy-path" | "remove";
 
-export type ProjectActions = ReturnType<typeof createProjectActions>;
-
 export function createProjectActions(
   { store, orvane, openFiles, toast }: WorkbenchContext,
   tabs: TabOperations,

@@ -80,7 +80,7 @@ export interface Toast {
 }
 
 /** A text for a composer: the home screen's, or that of a task. */
-export interface DraftRequest {
+interface DraftRequest {
   readonly text: string;
   readonly target: string;
   /** The text joins what is in the composer instead of taking its place. */

@@ -19,7 +19,7 @@ export const isSessionTab = (tab: WorkbenchTab | undefined): tab is SessionTab =
   tab !== undefined && !isEditorTab(tab);
 
 let homeTabCount = 0;
-export const newHomeTabKey = (): string => `home:${Date.now().toString(36)}${++homeTabCount}`;
+const newHomeTabKey = (): string => `home:${Date.now().toString(36)}${++homeTabCount}`;
 export const newHomeTab = (): WorkbenchTab => ({ key: newHomeTabKey(), kind: "home" });
 
 export const threadTabKey = (threadId: string): string => `thread:${threadId}`;

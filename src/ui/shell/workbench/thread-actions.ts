@@ -1,4 +1,5 @@
 import { translate } from "../../../shared/texts/translate.ts";
+import { forgetScrollPosition } from "../../conversation/thread/scroll-positions.ts";
 import { threadDraftKey, type WorkbenchContext } from "./context.ts";
 import { raceMembers } from "./derived.ts";
 import type { TabOperations } from "./tab-operations.ts";
@@ -112,7 +113,10 @@ export function createThreadActions({ store, orvane, drafts, toast }: WorkbenchC
         threadStates: new Map([...threadStates].filter(([id]) => !ids.includes(id))),
         summaries: summaries.filter(({ id }) => !ids.includes(id)),
       }));
-      for (const id of ids) drafts.forget(threadDraftKey(id));
+      for (const id of ids) {
+        drafts.forget(threadDraftKey(id));
+        forgetScrollPosition(id);
+      }
       toast("ok", translate("wb.app.tasksMovedToTrash", { count: answer.deleted }));
     },
   };

@@ -1,6 +1,6 @@
 import type { RunProcess } from "../run-process.ts";
 
-export const automationPermissionHint =
+const automationPermissionHint =
   "If this failed with an authorization error (-1743 or -25211), macOS needs permission: System Settings › " +
   "Privacy & Security › Automation / Accessibility, allow Tavrino (or your terminal during development). Tell the user this.";
 

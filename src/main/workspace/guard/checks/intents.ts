@@ -49,7 +49,7 @@ const runsNext = /^-(?:exec|ok)(?:dir)?$/;
 /** A quick filter: matches every text that deletes by other means than a removal command. */
 const quickFilter = /\b(?:git|find|mv|move|ditto|rsync|osascript)\b/i;
 
-export function isDeletingCommand(command: string): boolean {
+function isDeletingCommand(command: string): boolean {
   return (
     shellCommands(command).some((part) => runsRemover(part) || /^(?:clean|rm)$/.test(subcommandOf(part))) ||
     plainForms(command).some(
@@ -75,7 +75,7 @@ function runsRemover(command: ShellCommand): boolean {
   );
 }
 
-export function isGitPush(command: string): boolean {
+function isGitPush(command: string): boolean {
   return (
     shellCommands(command).some((part) => subcommandOf(part) === "push") ||
     plainForms(command).some((text) => /\bgit\s+push\b/.test(text))

@@ -12,7 +12,7 @@ export interface GuardSource {
   readonly text: string;
 }
 
-export interface PermissionGuard {
+interface PermissionGuard {
   readonly level: "ask" | "deny";
   readonly source: string;
   /** The beginning of the sentence that says so. */
@@ -107,7 +107,7 @@ function sentencesOf(text: string): readonly string[] {
 
 type IntentLevel = readonly [Intent, PermissionGuard["level"]];
 
-export function sentenceGuards(sentence: string): readonly IntentLevel[] {
+function sentenceGuards(sentence: string): readonly IntentLevel[] {
   const text = sentence.replaceAll("’", "'");
   const lower = text.normalize("NFC").toLocaleLowerCase("tr");
   return intents.flatMap(({ intent, words, refusal }): readonly IntentLevel[] => {

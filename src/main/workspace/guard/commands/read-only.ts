@@ -23,7 +23,7 @@ export function isReadOnlySegment({ words }: Segment, place: Place): boolean {
   return spec !== undefined && areOptionsAllowed(args, spec, place);
 }
 
-export function areOptionsAllowed(args: readonly Word[], spec: OptionSpec, place: Place): boolean {
+function areOptionsAllowed(args: readonly Word[], spec: OptionSpec, place: Place): boolean {
   const { short = "", shortValue = "", long = [], longValue = [], maxOperands = Infinity } = spec;
   const texts = args.map((arg) => arg.text);
   if (spec.followsLinks?.(texts) || spec.check?.(texts) === false) return false;

@@ -27,7 +27,7 @@ export interface Disk {
   hasRiskyGitConfig(folder: string): boolean;
 }
 
-export interface DiskEntry {
+interface DiskEntry {
   readonly kind: "file" | "folder" | "other";
   readonly size: number;
   /** Whether any executable bit is set. */

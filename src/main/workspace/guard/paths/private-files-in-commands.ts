@@ -82,7 +82,7 @@ function namesPrivate(written: string, files: PrivateFiles, place: Place, root: 
 }
 
 /** The files that a wildcard in the last part of the path finds; undefined when there are wildcards before it. */
-export function expandGlob(pattern: string, place: Place): readonly string[] | undefined {
+function expandGlob(pattern: string, place: Place): readonly string[] | undefined {
   if (/[^/]\/$/.test(pattern)) {
     const isFolder = (name: string) => place.disk.entry(fullPath(name, place))?.kind === "folder";
     return expandGlob(pattern.slice(0, -1), place)?.filter(isFolder);

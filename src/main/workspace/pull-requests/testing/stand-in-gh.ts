@@ -3,7 +3,7 @@ import { delimiter, join } from "node:path";
 
 /* Support for tests: a small `gh` that stands first on the search path and answers as it is told. */
 
-export interface GhAnswer {
+interface GhAnswer {
   readonly output?: string;
   readonly error?: string;
 }
