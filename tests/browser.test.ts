@@ -271,7 +271,14 @@ test("the panel is a browser for the person, whose clipboard no agent gets", asy
       .pages()
       .find((other) => other.url().includes("developer-tools")),
   );
-  await tools.getByRole("textbox", { name: /^DevTools/ }).waitFor({ state: "attached" });
+  const countColours = () =>
+    picture(tools).evaluate((canvas: HTMLCanvasElement) => {
+      const context = new OffscreenCanvas(400, 100).getContext("2d");
+      context?.drawImage(canvas, 0, 0);
+      return new Set(new Uint32Array(context?.getImageData(0, 0, 400, 100).data.buffer ?? new ArrayBuffer(0)))
+        .size;
+    });
+  await expect.poll(countColours).toBeGreaterThan(50);
   await tools.close();
 
   gateway.answer(

@@ -9,6 +9,8 @@ import { blankAddress, type PageTarget } from "./page-target.ts";
 /** A frame's first request can overtake the news of the frame itself. */
 const unknownFrameMs = 5_000;
 
+const idlePopUpMs = 10_000;
+
 interface HeldPopUp {
   readonly opener: ChromiumWebPage;
   readonly openerAddress: string;
@@ -52,8 +54,10 @@ export class RequestGuard {
   hold(popUp: ChromiumWebPage, opener: ChromiumWebPage, isBlank: boolean): void {
     this.popUps.set(popUp, { opener, openerAddress: opener.address });
     if (isBlank) void this.admit(popUp, blankAddress);
+    // One that never loads anything must not live on unseen.
+    setTimeout(() => void this.admit(popUp, blankAddress), idlePopUpMs).unref();
     popUp.onEvent((event) => {
-      // Its load has ended without a request that we saw: it was blank, or the browser has refused it.
+      // The browser itself has refused its address.
       if (event.kind === "load-failed") void this.admit(popUp, event.address);
     });
   }
@@ -109,6 +113,7 @@ export class RequestGuard {
   private async admit(page: ChromiumWebPage, address: string): Promise<boolean> {
     const held = this.popUps.get(page);
     if (!held) return true;
+    if (page.isClosed) return false;
     held.decision ??= this.host.acceptPopUp(page, held.opener, address).catch(refuseAfter);
     if (await held.decision) return true;
     page.close();

@@ -20,6 +20,12 @@ export interface WebBrowserOptions extends BrowserOptions {
   createPage(): ChromiumWebPage;
 }
 
+/** The browser draws its developer tools only once they have said where they are; its own menus are invisible. */
+const undockTools = `
+  addEventListener("load", () => InspectorFrontendHost.setIsDocked(false, () => {}));
+  addEventListener("pointerdown", () => DevToolsAPI.setUseSoftMenu(true), true);
+`;
+
 /** One run of the headless browser that holds the web pages. It has no DevTools port. */
 export class WebBrowser {
   readonly session: DevToolsSession;
@@ -86,7 +92,11 @@ export class WebBrowser {
   async openDeveloperTools(target: PageTarget, tools: ChromiumWebPage): Promise<void> {
     const { targetId } = await this.session.send("Target.openDevTools", { targetId: target.id });
     const { sessionId } = await this.session.send("Target.attachToTarget", { targetId, flatten: true });
-    this.attach(tools, sessionId, targetId);
+    const { session } = this.attach(tools, sessionId, targetId).target;
+    await session.send("Page.addScriptToEvaluateOnNewDocument", { source: undockTools });
+    const { url } = (await session.send("Target.getTargetInfo")).targetInfo;
+    // Tools that can dock leave room for the page beside them. Here they have a whole window.
+    await session.send("Page.navigate", { url: url.replace("&can_dock=true", "") });
   }
 
   /** Storage can be cleared only through a page's session. */

@@ -67,8 +67,6 @@ const preferences = {
   printing: { enabled: false },
   hardware: { screen_capture_enabled: false },
   browser: { enable_spellchecking: false },
-  // The developer tools get a window of their own.
-  devtools: { preferences: { currentDockState: '"undocked"' } },
 };
 
 /** The same for HTTP authentication, which is a setting of the whole browser. */
