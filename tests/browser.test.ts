@@ -278,6 +278,9 @@ test("the panel is a browser for the person, whose clipboard no agent gets", asy
       return new Set(new Uint32Array(context?.getImageData(0, 0, 400, 100).data.buffer ?? new ArrayBuffer(0)))
         .size;
     });
+  await expect
+    .poll(() => picture(tools).evaluate((canvas: HTMLCanvasElement) => canvas.width - innerWidth))
+    .toBe(0);
   await expect.poll(countColours).toBeGreaterThan(50);
   await tools.close();
 

@@ -44,6 +44,8 @@ export class ChromiumWebPage implements WebPage {
   ownAddress: string | undefined;
   private readonly owner: PageOwner;
   private readonly events = new Emitter<[WebPageEvent]>();
+  /** A screenshot changes the page's size for a moment, so no other change may come in between. */
+  private captureCount = 0;
   private connecting: Promise<Connection> | undefined;
 
   readonly onEvent = this.events.subscribe;
@@ -84,6 +86,12 @@ export class ChromiumWebPage implements WebPage {
     target.events.subscribe((event) => {
       if (event.kind === "closed") this.close();
       else if (!this.isClosed) this.events.emit(event);
+    });
+    let wasCrashed = false;
+    target.events.subscribe(() => {
+      const isCrashed = target.failure === "crashed";
+      if (wasCrashed && !isCrashed) this.applySize();
+      wasCrashed = isCrashed;
     });
     // Otherwise a page behind its pop-up stops drawing.
     target.session.post("Emulation.setFocusEmulationEnabled", { enabled: true });
@@ -205,19 +213,26 @@ export class ChromiumWebPage implements WebPage {
     const scale = Math.min(1, maxWidth / width) / density;
     // A clip counts from the top of the document.
     const view = scale === 1 ? undefined : (await session.send("Page.getLayoutMetrics")).cssVisualViewport;
-    const { data } = await session.send("Page.captureScreenshot", {
-      format: "png",
-      optimizeForSpeed: true,
-      clip: view && {
-        x: view.pageX,
-        y: view.pageY,
-        width: width / view.scale,
-        height: height / view.scale,
-        scale: scale * view.scale,
-      },
-    });
-    const png = receivedAsBytes(data);
-    return { png, width: png.readUInt32BE(16), height: png.readUInt32BE(20) };
+    const clip = view && {
+      x: view.pageX,
+      y: view.pageY,
+      width: width / view.scale,
+      height: height / view.scale,
+      scale: scale * view.scale,
+    };
+    this.captureCount++;
+    try {
+      const { data } = await session.send("Page.captureScreenshot", {
+        format: "png",
+        optimizeForSpeed: true,
+        clip,
+      });
+      const png = receivedAsBytes(data);
+      return { png, width: png.readUInt32BE(16), height: png.readUInt32BE(20) };
+    } finally {
+      this.captureCount--;
+      this.applySize();
+    }
   }
 
   resize({ width, height }: Size): void {
@@ -283,7 +298,10 @@ export class ChromiumWebPage implements WebPage {
     if (!(error instanceof DevToolsError && this.isClosed)) throw error;
   }
 
-  private applySize(): void {
+  /** Also for when the browser has put the page back to the size of its own invisible window. */
+  applySize(): void {
+    // For a crashed page this command would crash the whole browser.
+    if (this.connection?.target.failure === "crashed" || this.captureCount > 0) return;
     const { device } = this;
     const { width, height } = this.shownSize;
     this.connection?.target.session.post("Emulation.setDeviceMetricsOverride", {

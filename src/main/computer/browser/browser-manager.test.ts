@@ -76,8 +76,13 @@ describe("a page costs at most one call", () => {
     await Promise.allSettled([crashing, pending]);
     await expect(pending).rejects.toThrow("Page crashed");
     await expect(browser.call("read_text", {}, noLimit)).rejects.toThrow("Page crashed");
+    // The panel's error line takes room from the page.
+    const processId = browser.processId();
+    browser.manager.tab().page.resize({ width: 900, height: 700 });
     await browser.call("tab", { action: "reload" });
     await expect.poll(() => browser.call("read_text")).toBe("Alive");
+    expect(await browser.read("innerWidth")).toBe(900);
+    expect(browser.processId()).toBe(processId);
   });
 
   test("a page that can't be loaded gives the reason, and no agent reads the error page", async ({

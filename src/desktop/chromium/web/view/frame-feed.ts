@@ -11,6 +11,7 @@ export interface FrameSource {
   readonly size: Size;
   /** The display has more pixels than the page. Streaming all of them would be several times slower. */
   readonly isDense: boolean;
+  onWrongSize(): void;
 }
 
 /** The pictures of the shown page on their way to the window, which always gets only the newest. */
@@ -54,6 +55,9 @@ export class FrameFeed {
     this.unsubscribe = session.on("Page.screencastFrame", ({ data, metadata, sessionId }) => {
       // At once: with a late acknowledgement the last frame of a change can be lost.
       session.post("Page.screencastFrameAck", { sessionId });
+      const deviation =
+        Math.abs(metadata.deviceWidth - size.width) + Math.abs(metadata.deviceHeight - size.height);
+      if (deviation > 2) source.onWrongSize();
       this.pageScale = metadata.pageScaleFactor;
       this.receive(receivedAsBytes(data), source);
     });

@@ -121,7 +121,15 @@ export class WebView {
       this.dialog = page?.dialog && { id: ++this.lastOverlayId, asked: page.dialog };
     }
     const isDense = !page?.device && (connection?.browser.display.scale ?? 1) > 1;
-    this.feed.follow(page && target && { session: target.session, size: page.shownSize, isDense });
+    this.feed.follow(
+      page &&
+        target && {
+          session: target.session,
+          size: page.shownSize,
+          isDense,
+          onWrongSize: () => page.applySize(),
+        },
+    );
 
     const expression = renderScript(this.shown && this.describe(this.shown));
     if (expression === this.rendered) return;
