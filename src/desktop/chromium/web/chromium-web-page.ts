@@ -22,7 +22,8 @@ export interface PageOwner {
   /** Starts the browser if it does not run. */
   browser(): Promise<WebBrowser>;
   openDeveloperTools(page: ChromiumWebPage): Promise<void>;
-  onClosed(page: ChromiumWebPage): void;
+  /** Called before the browser is told. */
+  onClosing(): void;
 }
 
 /** A page's place in a running browser. */
@@ -257,10 +258,10 @@ export class ChromiumWebPage implements WebPage {
   close(): void {
     if (this.isClosed) return;
     this.isClosed = true;
+    this.owner.onClosing();
     this.closeTarget();
     this.events.emit({ kind: "closed" });
     this.events.clear();
-    this.owner.onClosed(this);
   }
 
   noteInput(by: "person" | "application"): void {

@@ -110,7 +110,7 @@ export class ChromiumWebProfile implements WebProfile {
     const page = new ChromiumWebPage({
       browser: () => this.enqueue(() => this.start()),
       openDeveloperTools: (inspected) => this.developerTools.open(inspected),
-      onClosed: () => {
+      onClosing: () => {
         this.pages.delete(page);
         this.stopWhenIdle();
       },
@@ -147,6 +147,8 @@ export class ChromiumWebProfile implements WebProfile {
   private stopWhenIdle(): void {
     clearTimeout(this.idleTimer);
     if (this.pages.size > 0 || this.isDisposed) return;
+    // The browser drops its session cookies when its last window closes. The hidden page keeps one open.
+    if (this.running?.isRunning) this.running.clipboard.session().catch(ignoreRefusal);
     const stopIfIdle = async () => {
       if (!this.running?.isRunning) return;
       if (!this.isIdle) return this.stopWhenIdle();

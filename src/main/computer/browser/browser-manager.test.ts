@@ -126,7 +126,7 @@ describe("the browser's process", () => {
   });
 
   test("it ends with the last tab, keeps sign-ins, and forgets them when asked", async ({ site }) => {
-    const browser = await openOwnBrowser({}, 0);
+    const browser = await openOwnBrowser({}, 1_000);
     const page = site.add("Shop");
     const signIn = () =>
       browser.read("document.cookie = 'a=1'; document.cookie = 'b=2; max-age=999'; localStorage.c = 3");

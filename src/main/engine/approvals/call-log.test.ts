@@ -8,6 +8,7 @@ test.each([
   [{ ref: "e1" }, "ref=e1 sayfa=https://active.example"],
 ])("a browser call %j is described with the page of its own tab", (input, description) => {
   const log = new CallLog({ userDataDir: tmpdir } as SettingsStore, {
+    mcpOriginOf: () => undefined,
     browser: {
       introduction: () => [],
       beginHandOver() {},
