@@ -15,6 +15,7 @@ import { DevToolsError, type DevToolsSession, receivedAsBytes } from "../devtool
 import { evaluateCode } from "./evaluate-code.ts";
 import { findKeyStroke, keyEvent } from "./key-events.ts";
 import { blankAddress, type PageTarget } from "./page-target.ts";
+import { retryBetweenDocuments } from "./retry-between-documents.ts";
 import type { WebBrowser } from "./web-browser.ts";
 
 /** What a page needs of its profile. */
@@ -134,7 +135,7 @@ export class ChromiumWebPage implements WebPage {
   async reload(): Promise<void> {
     if (!this.connection?.browser.isRunning) return this.load(this.address);
     const { session } = await this.prepareToLeave(this.address);
-    await session.send("Page.reload");
+    await retryBetweenDocuments(() => session.send("Page.reload"));
   }
 
   historyAddress(step: -1 | 1): string | undefined {
@@ -145,7 +146,7 @@ export class ChromiumWebPage implements WebPage {
     const entry = this.connection?.target.historyEntry(step);
     if (!entry || !this.connection?.browser.isRunning) return;
     const { session } = await this.prepareToLeave(entry.url);
-    await session.send("Page.navigateToHistoryEntry", { entryId: entry.id });
+    await retryBetweenDocuments(() => session.send("Page.navigateToHistoryEntry", { entryId: entry.id }));
   }
 
   stop(): void {
@@ -223,11 +224,13 @@ export class ChromiumWebPage implements WebPage {
     };
     this.captureCount++;
     try {
-      const { data } = await session.send("Page.captureScreenshot", {
-        format: "png",
-        optimizeForSpeed: true,
-        clip,
-      });
+      const { data } = await retryBetweenDocuments(() =>
+        session.send("Page.captureScreenshot", {
+          format: "png",
+          optimizeForSpeed: true,
+          clip,
+        }),
+      );
       const png = receivedAsBytes(data);
       return { png, width: png.readUInt32BE(16), height: png.readUInt32BE(20) };
     } finally {

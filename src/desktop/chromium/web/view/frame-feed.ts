@@ -1,6 +1,7 @@
 import type { Unsubscribe } from "../../../../shared/emitter.ts";
 import type { Size } from "../../../web-pages.ts";
 import { type DevToolsSession, ignoreRefusal, receivedAsBytes } from "../../devtools-pipe.ts";
+import { retryBetweenDocuments } from "../retry-between-documents.ts";
 
 const noFrame = Buffer.alloc(0);
 /** After this long without a new frame, a dense display gets one picture at its full resolution. */
@@ -61,13 +62,12 @@ export class FrameFeed {
       this.pageScale = metadata.pageScaleFactor;
       this.receive(receivedAsBytes(data), source);
     });
-    session.post("Page.bringToFront");
-    session.post("Page.startScreencast", {
-      format: "jpeg",
-      quality: 80,
-      maxWidth: size.width,
-      maxHeight: size.height,
-    });
+    const options = { format: "jpeg", quality: 80, maxWidth: size.width, maxHeight: size.height } as const;
+    retryBetweenDocuments(async () => {
+      if (this.source !== source) return;
+      session.post("Page.bringToFront");
+      await session.send("Page.startScreencast", options);
+    }).catch(ignoreRefusal);
   }
 
   dispose(): void {
