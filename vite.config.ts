@@ -41,7 +41,14 @@ export default defineConfig(({ mode }) => ({
             "speech-process": join(root, "src/main/core/dictation/speech-process.ts"),
             "acp-host": join(root, "src/main/engine/local-agents/protocol/acp-host.mjs"),
           },
-          output: { entryFileNames: "[name].js", chunkFileNames: "[name]-[hash].js" },
+          output: {
+            entryFileNames: "[name].js",
+            chunkFileNames: "[name]-[hash].js",
+            // Node keeps the source in memory, at two bytes a character if one of them is beyond Latin-1. Names and
+            // lines stay, for the traces in the error log.
+            comments: { legal: true, annotation: false, jsdoc: false },
+            minify: { compress: false, mangle: false, codegen: { removeWhitespace: false, asciiOnly: true } },
+          },
           checks,
         },
       },

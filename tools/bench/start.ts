@@ -45,9 +45,9 @@ export async function measure(): Promise<readonly Measurement[]> {
       unit: "ms",
       ours: median(starts.map((start) => start.ours)),
       reference: median(starts.map((start) => start.reference)),
-      goal: 1.5,
+      goal: 1.3,
     },
-    { name: "memory when idle", unit: "MB", ours: ourMemory, reference: emptyMemory, goal: 1.5 },
+    { name: "memory when idle", unit: "MB", ours: ourMemory, reference: emptyMemory, goal: 1.25 },
   ];
 }
 

@@ -1,5 +1,3 @@
-import { htmlToText } from "./html-to-text.ts";
-
 const maxBytes = 5 * 1024 * 1024;
 const maxRedirects = 5;
 const timeoutMs = 30_000;
@@ -47,7 +45,7 @@ async function readResponse(response: Response, address: string): Promise<string
   const { bytes, isCut } = await readBytes(response);
   const source = decode(bytes, type);
   const isPage = /html/i.test(type) || (!type && /^\s*</.test(source));
-  const text = isText ? (isPage ? await htmlToText(source, address) : source.trim()) : "";
+  const text = isText ? (isPage ? await pageToText(source, address) : source.trim()) : "";
   if (!response.ok) {
     throw new Error(
       `The server answered ${response.status} ${response.statusText}.\n${text.slice(0, 2_000)}`.trim(),
@@ -76,4 +74,10 @@ function decode(bytes: Buffer, type: string): string {
   } catch {
     return bytes.toString("utf8");
   }
+}
+
+/** The parser and its table of entities are loaded at the first page. */
+async function pageToText(source: string, address: string): Promise<string> {
+  const { htmlToText } = await import("./html-to-text.ts");
+  return htmlToText(source, address);
 }

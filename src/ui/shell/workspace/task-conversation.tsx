@@ -1,7 +1,14 @@
+import { lazyView } from "../../base/controls/lazy-view.tsx";
 import { usePreference } from "../../base/state/preferences.ts";
-import { ThreadView } from "../../conversation/thread/thread-view.tsx";
 import { activeThread, shownMode, workingFolder } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
+import styles from "./session-view.module.css";
+
+/** With the Markdown parser and the tool cards it is a quarter of the page, and the home screen needs none of it. */
+const ThreadView = lazyView(
+  async () => (await import("../../conversation/thread/thread-view.tsx")).ThreadView,
+  <div className={styles.loading} />,
+);
 
 /** The conversation of the shown task. */
 export function TaskConversation({ threadId }: { readonly threadId: string }) {
