@@ -93,7 +93,7 @@ export function browserFlags(options: BrowserOptions, machine: Machine): string[
 
 /** What a further start of the program is given, which makes the running browser open a window. */
 export function windowFlags(address: string, profileFolder: string, machine: Machine): string[] {
-  const flags = [`--user-data-dir=${profileFolder}`, `--app=${address}`];
-  // Without it each window would have a bar that complains about the missing sandbox.
-  return machine.isRoot ? ["--no-sandbox", "--test-type", ...flags] : flags;
+  // Without "--test-type" the window gets a warning bar about "--host-resolver-rules" or "--no-sandbox".
+  const flags = ["--test-type", `--user-data-dir=${profileFolder}`, `--app=${address}`];
+  return machine.isRoot ? ["--no-sandbox", ...flags] : flags;
 }
