@@ -56,9 +56,13 @@ const toTest = [
   ...toDrive,
   { oneOf: ["dunst"], packages: ["dunst"] },
   { oneOf: ["sshd"], packages: ["openssh-server"] },
+  { oneOf: ["ssh-keygen"], packages: ["openssh-client"] },
+  { oneOf: ["pgrep"], packages: ["procps"] },
+  { oneOf: ["/usr/libexec/gcr-prompter"], packages: ["gcr"] },
   { oneOf: ["xdotool"], packages: ["xdotool"] },
   { oneOf: ["mousepad"], packages: ["mousepad"] },
   { oneOf: ["galculator"], packages: ["galculator"] },
+  { oneOf: ["dbus-send"], packages: ["dbus-bin"] },
   { oneOf: ["/usr/libexec/at-spi-bus-launcher"], packages: ["at-spi2-core", "libxtst6"] },
   { oneOf: ["mcs"], packages: ["mono-mcs"] },
   { oneOf: ["/usr/lib/mono/4.5/WindowsBase.dll"], packages: ["libmono-windowsbase4.0-cil"] },
@@ -120,7 +124,7 @@ const furtherPackages = {
  */
 export function setUp(command) {
   requireNode();
-  installNpmPackages(root);
+  installNpmPackages(root, command !== "start");
   for (const [folder, commands] of Object.entries(furtherPackages)) {
     if (commands.includes(command)) installNpmPackages(join(root, folder));
   }
@@ -142,21 +146,24 @@ function requireNode() {
   stop(`Tavrino needs Node ${oldestNode.join(".")} or newer; this is ${process.versions.node}.`);
 }
 
-/** @typedef {Record<string, { version?: string, optional?: boolean }>} Packages */
+/** @typedef {Record<string, { version?: string, optional?: boolean, dev?: boolean }>} Packages */
 
-function installNpmPackages(/** @type {string} */ folder) {
+function installNpmPackages(/** @type {string} */ folder, needsDevPackages = true) {
   const installed = readPackages(join(folder, "node_modules/.package-lock.json"));
   // Packages for other systems are optional ones: they stand in the lock file, but are not installed.
   const isComplete = Object.entries(readPackages(join(folder, "package-lock.json"))).every(
-    ([path, { version, optional }]) => {
+    ([path, { version, optional, dev }]) => {
       const found = installed[path];
-      return path === "" || (found ? found.version === version : optional);
+      return path === "" || (found ? found.version === version : optional || (dev && !needsDevPackages));
     },
   );
   if (isComplete) return;
   console.error("Installing npm packages …");
   // Unlike "npm ci" this leaves what is right in its place, and with it the programs that run from there.
   const args = ["install", "--no-save", "--prefix=.", "--loglevel=error"];
+  // "--omit=dev" would also remove the development packages that are there already.
+  const hasDevPackages = Object.values(installed).some(({ dev }) => dev);
+  if (!needsDevPackages && !hasDevPackages) args.push("--omit=dev");
   const npm = process.env.npm_execpath;
   const { status } = npm
     ? spawnSync(process.execPath, [npm, ...args], { cwd: folder, stdio: ["ignore", "ignore", "inherit"] })
