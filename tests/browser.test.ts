@@ -21,7 +21,7 @@ const test = base.extend("site", async ({}, { onCleanup }) => {
 const rowHeight = 40;
 const rows = ["name", "password", "size", "amount", "file", "bill", "signIn", "pay"] as const;
 
-/** Each control has a row of its own. The page tells the server whatever happens in it. */
+/** Each control has a row of its own. The page reports every event to the server. */
 function addForm(site: WebSite, hasPhoneLayout: boolean): string {
   const bill = site.add((response) =>
     response.setHeader("content-disposition", "attachment; filename=bill.txt").end("42"),
@@ -46,7 +46,7 @@ function addForm(site: WebSite, hasPhoneLayout: boolean): string {
     </script>`);
 }
 
-/** The latest value that the form has told the server. */
+/** The latest value that the form has reported to the server. */
 const told = (site: WebSite, what: string) => () =>
   site.requests
     .filter(({ path }) => path === "/told")
@@ -256,7 +256,7 @@ test("the panel is a browser for the person, whose clipboard no agent gets", asy
   await page.keyboard.press("Control+v");
   await expect.poll(told(site, "password")).toBe("diary");
 
-  // The page gives way to whatever the interface opens over it, and the application keeps its shortcuts.
+  // The page is hidden under any overlay of the interface, and the application keeps its shortcuts.
   await page.keyboard.press("Control+k");
   await picture(page).waitFor({ state: "detached" });
   await page.keyboard.press("Escape");

@@ -174,7 +174,7 @@ test("a region of the screen goes into the message, and Escape cancels", async (
   await showButtons(application);
 
   const picture = page.locator('img[src^="data:image/png"]');
-  // Nothing outside tells when the selection has taken the pointer. Before that, a drag there does nothing.
+  // No event says when the selection has grabbed the pointer. Before that, a drag does nothing.
   await waitFor("the region's picture", async () => {
     await run(
       "xdotool",

@@ -285,7 +285,7 @@ test("the files of a project that was left are not offered in the next one", asy
     await application.pickFile(join(folder, name));
     await page.evaluate(() => window.orvane.addProject());
   }
-  // Stands before the real git, and lists the files of the slow project only when it is told to.
+  // A wrapper around the real git that delays listing the slow project's files until it is released.
   const git = String((await runChild("sh", ["-c", "command -v git"])).stdout).trim();
   const script = `#!/bin/sh
 case "$*" in *${folder}/slow*ls-files*) while [ ! -e '${folder}/go' ]; do sleep 0.05; done;; esac

@@ -195,7 +195,7 @@ test("a terminal keeps its shell while hidden, and a project action spares a hal
   await panel.getByRole("button", { name: "Sum", exact: true }).click();
   await screen.getByText("sum=42").waitFor();
   expect(await findBarriers(page)).toEqual([]);
-  // Far more than the page takes at once: it has to hold the shell back and let it go on.
+  // Far more output than the page takes at once, so it has to pause and resume the shell.
   await page.keyboard.type("seq 300000\n");
   await screen.getByText("299999").waitFor();
   await page.keyboard.type("exit\n");
@@ -207,7 +207,7 @@ test("a terminal keeps its shell while hidden, and a project action spares a hal
 test("unsaved text is not lost without a question", async ({ application, folder }) => {
   const { page } = application;
   const { keyboard } = page;
-  // Without a listener the test's own connection would answer the page's refusal to go.
+  // Without a listener, Playwright would handle the "beforeunload" dialog itself.
   page.on("dialog", () => {});
   await createProject(folder, shop);
   await showProject(application, folder);

@@ -31,7 +31,7 @@ test("pages of the development server use the bridge and the editor", {
   await page.getByRole("treeitem", { name: "notes.txt" }).click();
   await page.getByRole("main").getByText("Served from the sources").waitFor();
 
-  // An answer of this size reaches the page as a file.
+  // A reply of this size reaches the page as a file.
   const read = await page.evaluate((root) => window.orvane.readFile(root, "large.txt"), project);
   expect(JSON.stringify(read).length).toBeGreaterThan(large.length);
 });

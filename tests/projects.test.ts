@@ -14,7 +14,7 @@ async function addProject(application: Application, folder: string): Promise<voi
   await application.page.evaluate(() => window.orvane.addProject());
 }
 
-/** Runs a program in a new terminal of the folder. Returns the number of its process. */
+/** Runs a program in a new terminal of the folder. Returns its process id. */
 const runInTerminal = (page: Page, folder: string): Promise<number> =>
   page.evaluate(async (root) => {
     const { orvane } = window;

@@ -17,7 +17,7 @@ test("pages run no script but their own", async ({ application }) => {
     const element = document.createElement("script");
     element.textContent = "window.hasRunInline = true";
     document.head.append(element);
-    // While a test evaluates something, the page's own rules are off.
+    // The page's content security policy does not apply to code that a test evaluates directly.
     const evaluated = await new Promise((resolve) => {
       setTimeout(() => {
         try {

@@ -37,7 +37,7 @@ test("keys reach every task of a long list, of which only what can be seen is dr
   expect(drawn).not.toContain(await focused.textContent());
   await expect.poll(() => focused.isVisible()).toBe(true);
   expect(await rows(page).count()).toBeLessThan(60);
-  // What has the focus keeps it out of view, and the next key goes on from there.
+  // The focused row keeps the focus when scrolled out of view, and the next key continues from there.
   const before = await focusedText(page);
   await focused.hover();
   await page.mouse.wheel(0, -5_000);

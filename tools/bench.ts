@@ -7,9 +7,9 @@ export interface Measurement {
   readonly name: string;
   readonly unit: "ms" | "MB";
   readonly ours: number;
-  /** What the same costs without the application. */
+  /** The same measurement without the application. */
   readonly reference?: number;
-  /** How much ours may be: times the reference, or in its unit where there is none. */
+  /** The limit: a multiple of the reference, or an absolute value where there is none. */
   readonly goal: number;
 }
 
@@ -21,12 +21,12 @@ export async function run(names: readonly string[]): Promise<void> {
   const files = (await readdir(measures)).filter((file) => file.endsWith(".ts"));
   const chosen = files.filter((file) => names.length === 0 || names.includes(file.slice(0, -3)));
   const rows: string[][] = [["", "ours", "reference", "factor", "goal", "met"]];
-  // One after the other: they would take each other's time.
+  // Sequentially, so that they don't distort each other's timings.
   for (const file of chosen) {
     try {
       rows.push(...(await measureIn(file)).map(toRow));
     } catch (error) {
-      // The others are worth knowing all the same.
+      // Carry on with the remaining benchmarks.
       console.error(`${file}:`, error);
       rows.push([file, "failed"]);
       process.exitCode = 1;
@@ -37,7 +37,7 @@ export async function run(names: readonly string[]): Promise<void> {
     const cells = rest.map((cell, index) => cell.padStart(widths[index + 1] ?? 0));
     console.log([first.padEnd(widths[0] ?? 0), ...cells].join("  "));
   }
-  // What has not ended by itself would keep us here.
+  // A failed benchmark may have left something running that keeps the process alive.
   if (process.exitCode) process.exit();
 }
 

@@ -15,9 +15,9 @@ export interface Build {
 }
 
 /**
- * Returns a build of the present sources, after making it if there is none. A build never changes: its
- * folder is named after its sources. So one can run while the next is made, and this process can count
- * on its build until it ends.
+ * Returns a build of the current sources, building it if needed. A build is immutable: its folder is named
+ * after the hash of its sources. So one can run while the next is built, and this process can rely on its
+ * build until it exits.
  */
 export async function ensureBuilt(mode: BuildMode = "development"): Promise<Build> {
   let name = nameOfSources(mode);
@@ -45,7 +45,7 @@ async function build(name: string, mode: BuildMode): Promise<string> {
     rmSync(unfinished, { recursive: true });
     throw new BuildFailure("The application could not be built.");
   }
-  // Files that were changed meanwhile may have gone in half, so that only this process gets that build.
+  // Files that changed during the build may be only partly in it, so such a build is private to this process.
   const finished = nameOfSources(mode) === name ? name : `${name}-${process.pid}`;
   if (existsSync(join(builds, finished))) rmSync(unfinished, { recursive: true });
   else renameSync(unfinished, join(builds, finished));
@@ -54,7 +54,7 @@ async function build(name: string, mode: BuildMode): Promise<string> {
   return finished;
 }
 
-/** While it is being made, a build has its maker's process id behind its name. */
+/** A build in progress has the building process's id appended to its name. */
 const makerOf = (entry: string) => Number(entry.split(".")[1]);
 
 const isBeingBuilt = (name: string) =>

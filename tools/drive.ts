@@ -6,7 +6,7 @@ type Script = (driving: Driving) => unknown;
 
 /**
  * Runs a script against the real application: npm run drive -- FILE. The default export of FILE gets a
- * `Driving`; what it answers is printed as JSON on the last line.
+ * `Driving`; its result is printed as JSON on the last line.
  */
 export async function run([file]: readonly string[]): Promise<void> {
   if (!file) throw new Error("Which script? npm run drive -- FILE");
@@ -27,7 +27,7 @@ async function drive(script: Script): Promise<unknown> {
   }
 }
 
-/** Whoever stops a script that waits in vain sees what it waited for, and nothing stays behind. */
+/** Interrupting a hanging script shows what it was waiting for, and cleans up. */
 async function interruption(): Promise<never> {
   await Promise.race([once(process, "SIGINT"), once(process, "SIGTERM")]);
   throw new Error("The script was interrupted.");

@@ -7,7 +7,7 @@ import { join } from "node:path";
 const root = join(import.meta.dirname, "..");
 export const builds = join(root, "build");
 
-/** What is wrong with the sources has been printed already. */
+/** The build errors have been printed already. */
 export class BuildFailure extends Error {}
 
 /** @typedef {"development" | "packaged"} BuildMode */
@@ -31,7 +31,7 @@ export function claimBuild(/** @type {string} */ name) {
   return join(builds, name, "main/main.js");
 }
 
-/** Two builds bear the same name only when they were made from the same texts. */
+/** Returns a build name that is a hash of the sources. */
 export function nameOfSources(/** @type {BuildMode} */ mode) {
   const entries = ["src", "native/helper"].flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true, withFileTypes: true }),
@@ -52,16 +52,16 @@ export function nameOfSources(/** @type {BuildMode} */ mode) {
     const { size, mtimeMs, ctimeMs, ino } = statSync(path);
     states.update(`${path}\0${size} ${mtimeMs} ${ctimeMs} ${ino}\0`);
   }
-  // Reading all files takes ten times as long as looking whether one was touched.
-  const memory = join(builds, `name-${mode}`);
+  // Hashing all files takes ten times as long as checking their metadata, so the name is cached.
+  const cacheFile = join(builds, `name-${mode}`);
   const state = states.digest("hex");
-  const [knownState, knownName] = existsSync(memory) ? readFileSync(memory, "utf8").split(" ") : [];
+  const [knownState, knownName] = existsSync(cacheFile) ? readFileSync(cacheFile, "utf8").split(" ") : [];
   if (knownState === state && knownName) return knownName;
 
   const texts = createHash("sha1").update(mode);
   for (const path of files) texts.update(`\0${path}\0`).update(readFileSync(path));
   const name = `app-${texts.digest("hex").slice(0, 12)}`;
   mkdirSync(builds, { recursive: true });
-  writeFileSync(memory, `${state} ${name}`);
+  writeFileSync(cacheFile, `${state} ${name}`);
   return name;
 }

@@ -1,4 +1,4 @@
-/** Packages with machine code of their own stay in node_modules; everything else is bundled. */
+/** Native packages stay in node_modules; everything else is bundled. */
 export const nativePackages = [
   "@lydell/node-pty",
   `@fugood/node-whisper-${process.platform}-${process.arch}`,

@@ -6,7 +6,7 @@ import { setUp } from "./setup.mjs";
 
 const [name = "", ...args] = process.argv.slice(2);
 
-// npm runs us through a shell, which keeps a signal for itself when npm is told to end.
+// npm runs us through a shell, which does not forward the signal when npm is terminated.
 const parent = process.ppid;
 setInterval(() => {
   if (process.ppid !== parent) process.kill(process.pid, "SIGTERM");

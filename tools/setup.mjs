@@ -112,7 +112,7 @@ const needsByCommand = {
  * Folders with a package file of their own, and the commands that need them: the protocol adapters of the local
  * agents, and the real agents (about 750 MB) that only tests run.
  */
-const furtherPackages = {
+const extraPackageFolders = {
   adapters: ["start", "dev", "package", "test"],
   "tests/peers": ["test"],
 };
@@ -125,7 +125,7 @@ const furtherPackages = {
 export function setUp(command) {
   requireNode();
   installNpmPackages(root, command !== "start");
-  for (const [folder, commands] of Object.entries(furtherPackages)) {
+  for (const [folder, commands] of Object.entries(extraPackageFolders)) {
     if (commands.includes(command)) installNpmPackages(join(root, folder));
   }
   const needs = needsByCommand[command] ?? [];

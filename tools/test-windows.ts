@@ -11,7 +11,7 @@ import { openPrivateDisplay } from "../tests/support/private-display.ts";
 const root = join(import.meta.dirname, "..");
 const folder = join(root, "build/wine");
 const nodeVersion = "20.20.2";
-/** The machine code that the test runner and the desktop layer load on Windows. */
+/** The native packages that the test runner and the desktop layer load on Windows. */
 const binaryPackages = ["@koromix/koffi-win32-x64", "@rolldown/binding-win32-x64-msvc"];
 
 /** Runs the tests of vitest.windows.config.ts under Node for Windows, in Wine. Arguments choose among them. */
@@ -80,7 +80,7 @@ async function prepareWine(home: string, env: NodeJS.ProcessEnv): Promise<void> 
   await mustRun("ld", ["-m", "i386pep", "--shared", "-e", "0", "-o", library, "random.def"], env);
 }
 
-/** Node can't write to a pipe or a terminal of Linux from there, so its output takes the way through a file. */
+/** Under Wine, Node can't write to a Linux pipe or terminal, so its output goes through a file. */
 async function runNodeInWine(args: readonly string[], env: NodeJS.ProcessEnv): Promise<number> {
   const path = join(folder, "output.log");
   const output = await open(path, "w");

@@ -13,7 +13,7 @@ interface Check {
   readonly output: string;
 }
 
-/** Everything that must hold before a change is taken in. Arguments choose tests, as for vitest. */
+/** Runs all checks that a change must pass. Arguments choose tests, as for vitest. */
 export async function run(args: readonly string[]): Promise<void> {
   const types = check("Types", ["tsc"]);
   const lint = check("Lint", [

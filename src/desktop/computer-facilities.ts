@@ -1,4 +1,4 @@
-/** What the desktop offers to whoever works with the person's screen and other programs. */
+/** The desktop's facilities for computer use: the screen, input, and the application's own windows. */
 import type { Unsubscribe } from "../shared/emitter.ts";
 
 export interface Point {
@@ -19,7 +19,7 @@ export interface OwnWindows {
   putAway(): void;
   bringBack(): void;
   onShown(listener: () => void): Unsubscribe;
-  /** Of those that are showing, frames included, in the coordinates of `ScreenControl`. */
+  /** The areas of the visible windows, frames included, in the coordinates of `ScreenControl`. */
   readAreas(): Promise<readonly Rectangle[]>;
   hasKeyboard(): Promise<boolean>;
   /** This process, and the browser that draws the windows, whose id changes when it is restarted. */

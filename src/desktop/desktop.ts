@@ -3,20 +3,22 @@ import type { HiddenPage, OwnWindows, ScreenControl, ScreenReader } from "./comp
 import type { WebHost, WebProfile } from "./web-pages.ts";
 
 /**
- * What the application asks of the desktop that it runs on. The interface has plain names and knows
- * nothing of tasks or agents, so that another system or another shell is one more folder beside
- * `chromium`, `linux`, `macos` and `windows`. A facility that this desktop lacks says so with
- * `isAvailable`; the application works on without it.
+ * What the application needs from the desktop that it runs on. The interface knows nothing of tasks or
+ * agents, so that another system or shell is one more folder beside `chromium`, `linux`, `macos` and
+ * `windows`. A facility that this desktop lacks reports that with `isAvailable`; the application works
+ * without it.
  */
 export interface Desktop {
   readonly facts: DesktopFacts;
   readonly windows: ReadonlySet<DesktopWindow>;
 
-  /** Says who answers the pages of the application's windows. To be called once, before the first window. */
+  /**
+   * Sets the host that serves the pages of the application's windows. Call it once, before the first window.
+   */
   answerPages(host: PageHost): void;
-  /** Answers at once; what is asked of the window before it has opened is done as soon as it has. */
+  /** Returns at once; operations on the window are deferred until it has opened. */
   createWindow(options: WindowOptions): DesktopWindow;
-  /** Sends a message to windows in call order. It is turned into text inside the call, once for all of them. */
+  /** Sends a message to windows in call order. It is serialised during the call, once for all of them. */
   push(windows: Iterable<DesktopWindow>, message: unknown, options?: PushOptions): void;
 
   /** For pages of the open web. Starts no process before the first page is opened. */
@@ -26,9 +28,9 @@ export interface Desktop {
   setMenu(menu: readonly MenuEntry[]): void;
   setTheme(theme: "system" | "light" | "dark"): void;
 
-  /** Answers the index of the button; closing the box in any other way answers `cancelIndex`. */
+  /** Returns the index of the pressed button, or `cancelIndex` when the box is closed in any other way. */
   showMessage(message: MessageBox): Promise<number>;
-  /** Answers the chosen paths, none when the person cancelled. */
+  /** Returns the chosen paths, none when the person cancelled. */
   pickPaths(options: PickOptions): Promise<readonly string[]>;
   pickSavePath(options: SaveOptions): Promise<string | undefined>;
 
@@ -59,18 +61,21 @@ export interface Desktop {
   readonly screen: Screen;
   readonly colourScheme: { readonly isDark: boolean; onChange(listener: () => void): Unsubscribe };
   readonly loginItem: { readonly isAvailable: boolean; set(isOn: boolean): Promise<void> };
-  /** The system does not go to sleep before the answered function is called; the display may. */
+  /** Prevents system sleep until the returned function is called; the display may still turn off. */
   keepAwake(reason: string): () => void;
   createTray(options: TrayOptions): Tray;
-  /** These two are asked each time: a panel or a power service can start later than the application. */
+  /** These two are checked on each call: a panel or a power service can start later than the application. */
   canKeepAwake(): Promise<boolean>;
   canShowTray(): Promise<boolean>;
 
-  /** Listeners may hold a quit back by answering a promise. Whoever asks again meanwhile waits for the same end. */
+  /**
+   * A listener can delay quitting by returning a promise. Further quit requests meanwhile wait for the same
+   * shutdown.
+   */
   onBeforeQuit(listener: () => Promise<void> | undefined): Unsubscribe;
   /**
-   * The application was started again; that start has ended, and this one shows itself. It can happen before
-   * there is any window, which then comes by itself.
+   * A second instance was started and has exited; this one should show itself. It can fire before the first
+   * window exists, which then opens anyway.
    */
   onSecondStart(listener: () => void): Unsubscribe;
   onAllWindowsClosed(listener: () => void): Unsubscribe;
@@ -111,7 +116,7 @@ export interface WindowOptions {
   readonly isAlwaysOnTop?: boolean;
   readonly isMinimisable?: boolean;
   readonly canBeFullScreen?: boolean;
-  /** Where the system has no place of its own for the application's menu, it stands in the window, unless this is false. */
+  /** Where the system has no global menu bar, the menu is drawn in the window unless this is false. */
   readonly hasMenuBar?: boolean;
   /** The address of the first page, in the application's own scheme or (in development) of a page server. */
   readonly address: string;
@@ -127,11 +132,11 @@ export interface DesktopWindow {
   readonly isFullScreen: boolean;
   /** The page has subscribed to pushes; false again from a reload until the new page has. */
   readonly isListening: boolean;
-  /** The page can't follow what it is told. Whoever tells much, and can wait, should. */
+  /** The page is lagging behind its messages. Senders of bulk output should pause if they can. */
   readonly isBehind: boolean;
   readonly size: { readonly width: number; readonly height: number };
 
-  /** Asks the system where it can: `isFocused` follows the page, which hears of it later. */
+  /** Queries the window system where possible; `isFocused` follows the page, which lags behind. */
   hasKeyboard(): Promise<boolean>;
   show(): void;
   hide(): void;
@@ -165,13 +170,13 @@ export type WindowEvent =
 
 export interface PushOptions {
   /**
-   * A message with the same key that still waits for a slow window is replaced by this one. Only what differs
-   * travels, so the message and what is in it must not be altered afterwards.
+   * Replaces a message with the same key that is still queued for a slow window. Only the difference is sent,
+   * so the message must not be mutated afterwards.
    */
   readonly replaces?: string;
 }
 
-/** A call from a page. Where it came from is what the browser says, never what the page says. */
+/** A call from a page. Its origin is reported by the browser, never by the page. */
 export interface PageCall {
   readonly window: DesktopWindow;
   readonly isMainFrame: boolean;
@@ -197,21 +202,21 @@ export interface PermissionRequest {
   readonly permission: "audio" | "video" | "notifications" | "clipboard-write" | "clipboard-read" | "other";
 }
 
-/** How the application answers its pages. */
+/** How the application serves its pages. */
 export interface PageHost {
   /** Called for each request on the application's own scheme. */
   serve(request: PageRequest): Promise<PageResponse>;
-  /** Answers a call of a page. A rejection reaches the page with its message. */
+  /** Handles a call from a page. A rejection reaches the page with its message. */
   answer(call: PageCall): Promise<unknown>;
-  /** A message of a page that expects no answer; those of one page arrive in order. */
+  /** Handles a one-way message from a page; those of one page arrive in order. */
   receive(call: PageCall): void;
   /** A script that runs in every page of the scheme before its own; it finds the page's `PageTransport` as `transport`. */
   readonly bridgeScript: string;
   /** Permissions that pages of the application's own windows have. Everything else is refused. */
   readonly grantedPermissions: readonly PermissionRequest["permission"][];
   /**
-   * A page cancels "beforeunload" while it holds unsaved work. Returns whether it shall go all the same;
-   * without this function it stays.
+   * A page cancels "beforeunload" while it holds unsaved work. Returns whether to unload it anyway; without
+   * this function it stays.
    */
   confirmLeave?(window: DesktopWindow, action: LeaveAction): Promise<boolean>;
 }
@@ -219,8 +224,8 @@ export interface PageHost {
 export type LeaveAction = "close" | "reload" | "quit";
 
 /**
- * The page's end of the bridge. Answers and pushes arrive in the order in which the main process
- * sent them; `undefined`, `null` and byte arrays arrive as they were.
+ * The page's end of the bridge. Replies and pushes arrive in the order in which the main process sent them;
+ * `undefined`, `null` and byte arrays are preserved.
  */
 export interface PageTransport {
   request(channel: string, args: readonly unknown[]): Promise<unknown>;
@@ -238,9 +243,9 @@ export type MenuEntry =
 export interface MenuCommand {
   readonly kind: "command";
   readonly label: string;
-  /** Such as "CmdOrCtrl+Shift+P". It acts on a key press that the page left alone. */
+  /** Such as "CmdOrCtrl+Shift+P". It acts only on a key press that the page did not handle. */
   readonly accelerator?: string;
-  /** Acts by its accelerator alone. */
+  /** Not listed in the menu; only its accelerator works. */
   readonly isHidden?: boolean;
   readonly isDisabled?: boolean;
   /** Receives the focused window, or none when the application has no focus. */
@@ -305,8 +310,8 @@ export interface Clipboard {
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
   /**
-   * Holds the text while `paste` runs. Then what was copied before comes back in all its formats, also after a
-   * failure. A second call waits for the first.
+   * Puts the text on the clipboard while `paste` runs, then restores the previous content in all its formats,
+   * also after a failure. A second call waits for the first.
    */
   lendText(text: string, paste: () => Promise<void>): Promise<void>;
 }
@@ -317,7 +322,7 @@ export interface Secrets {
   /** A slow keychain does not hold up the start. `isAvailable` is final only once this has resolved. */
   readonly settled: Promise<void>;
   encrypt(text: string): Uint8Array;
-  /** Throws when the bytes were sealed with another key, or changed. */
+  /** Throws when the bytes were encrypted with another key, or modified. */
   decrypt(sealed: Uint8Array): string;
 }
 
@@ -333,7 +338,7 @@ export interface Notifications {
 
 export interface GlobalShortcuts {
   readonly isAvailable: boolean;
-  /** Answers false when the keys are taken, by this application or another one. */
+  /** Returns false when the keys are taken, by this application or another one. */
   register(accelerator: string, action: () => void): Promise<boolean>;
   unregister(accelerator: string): void;
   unregisterAll(): void;

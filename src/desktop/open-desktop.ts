@@ -16,7 +16,7 @@ export interface DesktopOptions {
   readonly name: string;
   readonly version: string;
   readonly isPackaged: boolean;
-  /** Stands for the application's windows, as SVG. */
+  /** The windows' icon, as SVG. */
   readonly icon: string;
   /** Instead of the usual folder, such as "~/.config/Name". */
   readonly userData?: string;
@@ -24,7 +24,7 @@ export interface DesktopOptions {
   prepareData?(folders: DesktopFolders): void;
   /** The browser that draws the windows has begun to start, which takes longer than everything else. */
   onBrowserStarting?(): void;
-  /** Program and arguments that start the application; none while it can't be started by itself. */
+  /** The command that starts the application; undefined where there is none. */
   readonly startCommand?: readonly string[];
   /**
    * Development builds only: opens a DevTools port for tests, whose number the browser writes to
@@ -34,8 +34,8 @@ export interface DesktopOptions {
 }
 
 /**
- * Opens the desktop that the application runs on. Answers none when it runs already; that one has then
- * been told. Rejects when there is no browser to draw windows.
+ * Opens the desktop that the application runs on. Returns undefined when another instance is running, after
+ * notifying it. Rejects when there is no browser to draw windows.
  */
 export async function openDesktop(options: DesktopOptions): Promise<Desktop | undefined> {
   const { env } = process;
@@ -100,7 +100,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
     onPageGone: (window, reason) => pageGone.emit(window, reason),
     onBrowserFailed: browserFailed.emit,
     onAllWindowsClosed: () => allWindowsClosed.emit(),
-    // That is what a click on the browser's icon in the Dock leads to.
+    // A click on the browser's Dock icon opens such a window.
     ...(process.platform === "darwin" && { onForeignWindow: onSecondStart }),
   });
   system.desktop.colourScheme.onChange(() => shell.refreshColours());

@@ -6,7 +6,7 @@ export interface OperatingSystem {
   folders(name: string, env: NodeJS.ProcessEnv): DesktopFolders;
   /** The person's language, as a tag such as "pt-BR". */
   locale(env: NodeJS.ProcessEnv): Promise<string>;
-  /** Returns undefined when another running application has the folder; that one has then been told. */
+  /** Returns undefined when another instance owns the folder, after notifying it. */
   claimSingleInstance(claim: InstanceClaim): Promise<SingleInstance | undefined>;
   openServices(options: ServiceOptions): Promise<SystemServices>;
 }
@@ -17,14 +17,14 @@ export interface InstanceClaim {
   readonly userData: string;
   readonly env: NodeJS.ProcessEnv;
   /**
-   * The application was started again, and that start ends now. Returns false when this one is
-   * quitting: then the new one waits for its end and takes its place.
+   * A second instance was started and is about to exit. Returns false when this one is quitting: the new one
+   * then waits for it to end and takes over.
    */
   onSecondStart(): boolean;
 }
 
 export interface SingleInstance {
-  /** Lets another start be the first. The end of the process does the same. */
+  /** Releases the lock. Process exit does the same. */
   dispose(): void;
 }
 
@@ -32,9 +32,9 @@ export interface ServiceOptions {
   readonly name: string;
   readonly folders: DesktopFolders;
   readonly env: NodeJS.ProcessEnv;
-  /** Program and arguments that start the application; undefined while it can't be started by itself. */
+  /** The command that starts the application; undefined where there is none. */
   readonly startCommand: readonly string[] | undefined;
-  /** An entry of the shell's own, such as "quit", was chosen in a menu that the system draws. */
+  /** Called when a built-in entry, such as "quit", is chosen in a menu that the system draws. */
   runRole(role: MenuRole): void;
 }
 

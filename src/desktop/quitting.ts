@@ -1,11 +1,11 @@
 import { Emitter, type Unsubscribe } from "../shared/emitter.ts";
 
-/** What still keeps the process alive after the end of all its parts gets this long. */
+/** After shutdown, the process is forced to exit if something keeps it alive for this long. */
 const lingeringMs = 2_000;
 
 /**
- * The one way out of the application, for its menu, its last window and the signals of the system.
- * Whoever asks while it is under way waits for the same end.
+ * The single shutdown path, for the menu, the last window and signals. Further requests while it is under way
+ * wait for the same shutdown.
  */
 export class Quitting {
   private readonly listeners = new Emitter<[], Promise<void>>();

@@ -8,9 +8,9 @@ export const masterKeyBytes = 32;
 export type FetchMasterKey = (onPrompt: () => void) => Promise<Buffer | undefined>;
 
 /**
- * Seals texts with a key that only the person's keyring keeps. The key is fetched here, once, so that
- * sealing needs no waiting afterwards. A keyring that is slow, or a person who does not answer its
- * question, holds the start up for a limited time; an answer that comes later still counts.
+ * Encrypts texts with a key that is stored only in the keyring. The key is fetched once, here, so that
+ * encrypting is synchronous afterwards. A slow keyring or an unanswered prompt delays start-up for a limited
+ * time; a key that arrives later is still used.
  */
 export async function openSealedSecrets(
   fetchKey: FetchMasterKey,
@@ -46,7 +46,7 @@ const nonceBytes = 12;
 const tagBytes = 16;
 const headBytes = 1 + nonceBytes + tagBytes;
 
-/** The sealed bytes tell by themselves whether they are whole and whether the key is theirs. */
+/** Authenticated encryption: decrypting detects modified bytes and a wrong key. */
 function seal(key: Buffer, text: string): Uint8Array {
   const nonce = randomBytes(nonceBytes);
   const cipher = createCipheriv("aes-256-gcm", key, nonce);

@@ -1,14 +1,14 @@
-/** How a further start reaches the running application, over a socket or a named pipe. */
+/** How a second instance reaches the running one, over a socket or a named pipe. */
 import { once } from "node:events";
 import { connect, createServer, type Socket } from "node:net";
 import { errorCode } from "../shared/errors.ts";
 import type { SingleInstance } from "./operating-system.ts";
 
-/** Returns "changed" when the lock has to be looked at again. */
+/** Returns "changed" when the lock has to be checked again. */
 export function notifyRunningInstance(path: string): Promise<"told" | "ended" | "changed"> {
   return new Promise((resolve) => {
     const socket = connect(path);
-    // A holder that neither answers nor ends still has the folder.
+    // A holder that neither replies nor exits still owns the folder.
     socket.setTimeout(10_000, () => socket.destroy(new Error("no answer")));
     socket.on("data", () => resolve("told"));
     socket.on("end", () => resolve("changed"));

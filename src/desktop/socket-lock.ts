@@ -9,10 +9,9 @@ import { listen, notifyRunningInstance } from "./second-start.ts";
 /**
  * The single-instance lock of Linux and macOS. `folder` holds the sockets, and is closed to other users.
  *
- * The lock is a socket that its holder listens on: the system answers for a holder that lives, however
- * busy, and refuses for one that has ended, however it ended. Locks are numbered. The highest one
- * counts and is never removed, only followed by the next, and of several starts at the same moment
- * one alone can create that.
+ * The lock is a socket that its holder listens on: connecting succeeds while the holder lives, however busy,
+ * and fails once it has ended, however it ended. Locks are numbered. The highest one counts and is never
+ * removed, only superseded by the next, which only one of several simultaneous instances can create.
  */
 export async function claimSocketLock(
   folder: string,
@@ -22,7 +21,7 @@ export async function claimSocketLock(
   const userData = await realPathAllowingMissing(claim.userData);
   const key = createHash("sha256").update(userData).digest("hex").slice(0, 16);
 
-  // It listens before it becomes the lock, or another start could take it for a dead one.
+  // Listen before the socket becomes the lock, or another instance could take it for stale.
   const ownPath = join(folder, `new-${randomUUID()}`);
   const instance = await listen(ownPath, claim.onSecondStart);
   try {
@@ -47,7 +46,7 @@ async function takeLock(folder: string, key: string, number: number, ownPath: st
     throw error;
   }
   const numbers = await lockNumbers(folder, key);
-  // A start that was slow may have created a number that had long been followed and removed.
+  // A slow instance may have created a number that was long superseded and removed.
   const outdated = numbers.filter((other) => other < Math.max(...numbers));
   for (const other of outdated) await rm(join(folder, `${key}.${other}`), { force: true });
   return !outdated.includes(number);

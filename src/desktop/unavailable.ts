@@ -1,4 +1,4 @@
-/** The facilities of a desktop that lacks them. */
+/** Placeholders for facilities that a desktop lacks. */
 import type { Clipboard, GlobalShortcuts } from "./desktop.ts";
 
 export const withoutShortcuts: GlobalShortcuts = {

@@ -80,7 +80,7 @@ export interface WebPage {
   readonly isClosed: boolean;
   /** The page has crashed or could not be loaded. It shows nothing and takes no input until the next load. */
   readonly hasFailed: boolean;
-  /** While a dialog is open, the page answers nothing else. */
+  /** While a dialog is open, the page responds to nothing else. */
   readonly dialog: PageDialog | undefined;
   /** Without any emulation. */
   readonly size: Size;
@@ -93,7 +93,7 @@ export interface WebPage {
   historyAddress(step: -1 | 1): string | undefined;
   go(step: -1 | 1): Promise<void>;
   stop(): void;
-  /** Ends what keeps the page from answering: a pending navigation or an endless script. */
+  /** Ends what keeps the page from responding: a pending navigation or an endless script. */
   interrupt(): Promise<void>;
   answerDialog(isAccepted: boolean, text?: string): void;
 

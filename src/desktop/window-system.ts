@@ -7,14 +7,14 @@ import type { Area } from "./desktop.ts";
  */
 export interface WindowSystem {
   /**
-   * Catches the next ordinary window that the process opens, before anybody sees it, and keeps it off
-   * the screen until it is shown: a window appears with its page complete, never as an empty frame.
-   * Watching begins within the call; the answer is none when the signal ends the wait.
+   * Catches the next ordinary window that the process opens, before it becomes visible, and keeps it off the
+   * screen until it is shown: a window appears with its page complete, never as an empty frame. Watching
+   * begins within the call; returns undefined when the signal aborts.
    *
    * On X11 the root window's CreateNotify comes some 50 ms before the new window is mapped. Reparented
-   * meanwhile into a window that is not mapped, it lives and draws like any other, and reparented back
-   * to the root it is mapped and managed at once. Its process is known from the X-Resource extension,
-   * because its properties are not set that early.
+   * meanwhile into an unmapped window, it lives and draws like any other, and reparented back to the root it
+   * is mapped and managed at once. Its process is known from the X-Resource extension, because its properties
+   * are not set that early.
    */
   catchNext(processId: number, signal: AbortSignal): Promise<SystemWindow | undefined>;
 }
@@ -26,13 +26,13 @@ export interface WindowSystem {
 export interface SystemWindow {
   /** Puts the window on the screen; where it was before, unless it is shown for the first time. */
   show(): Promise<void>;
-  /** Takes the window off the screen and out of task bars. Its page lives on, and knows that nobody sees it. */
+  /** Takes the window off the screen and out of task bars. Its page keeps running, as a hidden page. */
   hide(): Promise<void>;
   /** Hides the window so that `show` brings it back as it was: maximised, full screen, on its workspace. */
   putAway(): Promise<void>;
   /** With the frame, in screen pixels. */
   readOuterArea(): Promise<Area | undefined>;
-  /** Restores the window when it is minimised, brings it forward and asks for the keyboard, which it has some time later. */
+  /** Restores the window if it is minimised, raises it and requests focus, which arrives some time later. */
   activate(): Promise<void>;
   hasKeyboard(): Promise<boolean>;
   setAlwaysOnTop(isOnTop: boolean): Promise<void>;

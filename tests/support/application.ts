@@ -15,7 +15,7 @@ import { waitFor } from "./wait-for.ts";
 const pictures = join(import.meta.dirname, "../../pictures");
 const pages = toWebAddress("orvane-app://renderer/");
 
-/** What runs TypeScript for us wraps functions into calls of "__name", also those that go to a page. */
+/** The TypeScript loader wraps functions in calls of "__name", including those that are sent to a page. */
 const nameHelper = "globalThis.__name = (value) => value";
 
 /** The built application, with a home folder, a display and desktop services of its own. */
@@ -36,7 +36,7 @@ export class Application {
   private openedCount = 0;
   private mainPage: Page | undefined;
 
-  /** Traces of errors name the sources, which costs a tenth of a second unless the flags are left out. */
+  /** Stack traces use source maps, which costs 100 ms unless the flags are left out. */
   static async start(
     nodeFlags: readonly string[] = ["--enable-source-maps"],
     openDisplay: () => Promise<PrivateDisplay> = () => openPrivateDisplay("1600x1000"),
@@ -93,7 +93,7 @@ export class Application {
     await writeFile(this.pickFilePath, path);
   }
 
-  /** Waits for a further address that the application opens in the person's browser. */
+  /** Waits for the next address that the application opens in the person's browser. */
   async openedAddress(): Promise<string> {
     const address = await waitFor("an address for the browser", async () => {
       const addresses = await readFile(this.openedPath, "utf8").catch(() => "");
@@ -123,7 +123,9 @@ export class Application {
     });
   }
 
-  /** Quits, and starts again. Who measures the start may let it happen undisturbed before we connect. */
+  /**
+   * Quits, and starts again. A benchmark can pass `started` to delay our connection until start-up is over.
+   */
   async restart(started?: () => Promise<unknown>): Promise<void> {
     await this.end("SIGTERM");
     await this.launch(started);
@@ -144,7 +146,7 @@ export class Application {
     await Promise.all([this.display.close(), this.bus.close()]);
   }
 
-  /** Saves what each window shows just now, and answers the paths. */
+  /** Saves a screenshot of each window, and returns the paths. */
   async savePictures(name: string): Promise<readonly string[]> {
     await mkdir(pictures, { recursive: true });
     const save = async (page: Page, index: number) => {
@@ -159,7 +161,7 @@ export class Application {
     return join(this.bus.folder, "opened-addresses");
   }
 
-  /** Web addresses are written down in place of being opened. */
+  /** Records web addresses instead of opening them. */
   private async standInForBrowser(): Promise<void> {
     const programs = join(this.bus.folder, "programs");
     await mkdir(programs);

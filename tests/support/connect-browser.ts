@@ -5,8 +5,8 @@ import type { Browser } from "playwright-core";
 import { waitFor } from "./wait-for.ts";
 
 /**
- * Starts a program that opens a browser with a DevTools port, and connects to that: at once, or when
- * something has happened that the connection would slow down.
+ * Starts a program that opens a browser with a DevTools port, and connects to it: at once, or after a step
+ * that the connection would slow down.
  */
 export async function connectBrowser(
   profileFolder: string,
@@ -27,7 +27,7 @@ export async function connectToBrowser(
   program?: ChildProcess,
   afterwards?: () => Promise<unknown>,
 ): Promise<Browser> {
-  // It takes as long to load as the browser to start.
+  // Imported late: it takes as long to load as the browser takes to start.
   const { chromium } = await import("playwright-core");
   const port = await waitFor("the browser", async () => {
     if (program && program.exitCode !== null) throw new Error(`The program ended with ${program.exitCode}.`);

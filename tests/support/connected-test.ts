@@ -9,7 +9,7 @@ export const test = base.extend(
     const connection = { gatewayUrl: gateway.url, apiKey: gateway.key };
     await application.page.evaluate((given) => window.orvane.saveConnection(given), connection);
     await application.page.reload();
-    // Sooner than the test as a whole, so that it says what it waited for.
+    // Shorter than the test's timeout, so that a failure says what it waited for.
     application.page.setDefaultTimeout(15_000);
     return connection;
   },

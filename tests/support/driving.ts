@@ -38,7 +38,7 @@ export async function startDriving(options: DrivingOptions = {}): Promise<Drivin
       },
     };
   } catch (error) {
-    // What still runs would keep the process alive, and nobody would see that it has failed.
+    // Anything left running would keep the process alive and hide the failure.
     await leave();
     throw error;
   }

@@ -1,4 +1,4 @@
-/** The same command, for `spawn`; but the system ends it as soon as this process is gone, even when that was killed. */
+/** Wraps a command for `spawn` so that the system ends it when this process dies, even by SIGKILL. */
 export const endingWithUs = (program: string, args: readonly string[]): [program: string, args: string[]] => [
   "setpriv",
   ["--pdeathsig", "TERM", "--", program, ...args],

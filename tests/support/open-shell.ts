@@ -16,11 +16,11 @@ import { waitFor } from "./wait-for.ts";
 export interface TestShell {
   readonly shell: ChromiumShell;
   readonly display: PrivateDisplay;
-  /** An empty folder that goes with the shell. */
+  /** An empty folder that is removed with the shell. */
   readonly folder: string;
   /** The documents of the scheme, by path. */
   readonly pages: Map<string, string>;
-  /** What pages were answered, by channel; each test adds its own. */
+  /** The handlers for the pages' calls, by channel; each test adds its own. */
   readonly channels: Map<string, (call: PageCall) => unknown>;
   /** What happened outside of pages: opened addresses, chosen menu entries, lost pages. */
   readonly log: string[];
@@ -123,7 +123,7 @@ export function happened(window: ChromiumWindow, event: WindowEvent): Promise<vo
 export const openedDialog = ({ shell }: TestShell): Promise<ChromiumWindow> =>
   waitFor("a dialog", () => [...shell.dialogs.keys()].find(({ isFocused }) => isFocused));
 
-/** What an expression gives in the page of a window. */
+/** Evaluates an expression in the page of a window. */
 export async function evaluate(window: ChromiumWindow, expression: string): Promise<unknown> {
   const page = window.page;
   if (!page) throw new Error("The window has no page");

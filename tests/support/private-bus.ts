@@ -7,10 +7,10 @@ import { Bus } from "../../src/desktop/linux/bus.ts";
 import { endingWithUs } from "./ending-with-us.ts";
 import { hideAgents } from "./hide-agents.ts";
 
-/** A message bus of one's own, with nothing on it but what the test puts there. */
+/** A private D-Bus bus, with no services but those that the test starts. */
 export interface PrivateBus {
   readonly address: string;
-  /** An empty folder that goes with the bus. */
+  /** An empty folder that is removed with the bus. */
   readonly folder: string;
   /** What a program needs to find this bus, and no other service of the machine. */
   readonly env: NodeJS.ProcessEnv;

@@ -5,7 +5,7 @@ import { runChild } from "../../src/shared/node/run-child.ts";
 import { endingWithUs } from "./ending-with-us.ts";
 import { endProgram } from "./private-bus.ts";
 
-/** An X11 display of one's own, with a window manager. */
+/** A private X11 display with a window manager. */
 export interface PrivateDisplay {
   /** Such as ":101". */
   readonly name: string;
@@ -13,7 +13,8 @@ export interface PrivateDisplay {
 }
 
 export async function openPrivateDisplay(size = "1280x800"): Promise<PrivateDisplay> {
-  // Without "-noreset" it starts anew whenever the last program leaves, and throws out one that just came.
+  // Without "-noreset" the server resets whenever its last client leaves, and drops one that has just
+  // connected.
   const args = ["-displayfd", "1", "-screen", "0", `${size}x24`, "-nolisten", "tcp", "-noreset"];
   const server = spawn(...endingWithUs("Xvfb", args), { stdio: ["ignore", "pipe", "ignore"] });
   const [number] = await Promise.race([
@@ -35,7 +36,7 @@ export async function openPrivateDisplay(size = "1280x800"): Promise<PrivateDisp
   };
 }
 
-/** Windows that open before it are placed differently, and some requests get lost. */
+/** Windows that open before the manager is ready are placed differently, and some requests get lost. */
 async function waitForManager(display: string): Promise<void> {
   const args = ["-display", display, "-root", "_NET_SUPPORTING_WM_CHECK"];
   while (!String((await runChild("xprop", args)).stdout).includes("window id")) await wait(20);

@@ -10,9 +10,9 @@ import { waitFor } from "./wait-for.ts";
 /** A real SSH server on this computer, with keys and a home folder of its own. */
 export class SshServer implements AsyncDisposable {
   readonly port: number;
-  /** Whoever has this key may come in. */
+  /** The private key that the server accepts. */
   readonly identityFile: string;
-  /** The home folder of whoever comes in; an empty one. */
+  /** The empty home folder of the remote user. */
   readonly home: string;
   private readonly folder: string;
   private process: ChildProcess | undefined;
@@ -21,7 +21,7 @@ export class SshServer implements AsyncDisposable {
     const server = new SshServer(await mkdtemp(join(tmpdir(), "ssh-server-")), await freePort());
     await mkdir(server.home);
     await makeKey(server.identityFile);
-    // The server insists on this folder when an administrator starts it.
+    // The server requires this folder when root starts it.
     if (process.getuid?.() === 0) await mkdir("/run/sshd", { recursive: true });
     await server.renewHostKey();
     return server;
@@ -34,7 +34,7 @@ export class SshServer implements AsyncDisposable {
     this.home = join(folder, "home");
   }
 
-  /** As after a new installation, or as somebody else's server at the same address would be. */
+  /** Simulates a reinstalled server, or an impostor at the same address. */
   async renewHostKey(): Promise<void> {
     await this.stop();
     const key = join(this.folder, "host-key");

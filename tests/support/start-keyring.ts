@@ -2,8 +2,8 @@ import type { PrivateBus } from "./private-bus.ts";
 import { waitFor } from "./wait-for.ts";
 
 /**
- * Starts the keyring of a real desktop on the bus; what it keeps lies in the folder of the bus. With a
- * password it is unlocked, without one locked. The answered function ends it.
+ * Starts a real keyring daemon on the bus, with its data in the bus's folder. It is unlocked with a password,
+ * locked without one. Returns the function that stops it.
  */
 export async function startKeyring(privateBus: PrivateBus, password?: string): Promise<() => Promise<void>> {
   const args = ["--foreground", "--components=secrets", ...(password === undefined ? [] : ["--unlock"])];

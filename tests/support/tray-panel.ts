@@ -1,4 +1,4 @@
-import { type Bus, openValue } from "../../src/desktop/linux/bus.ts";
+import { type Bus, unwrapVariant } from "../../src/desktop/linux/bus.ts";
 import { BusError } from "../../src/desktop/linux/bus-error.ts";
 
 export interface PanelMenuEntry {
@@ -19,10 +19,10 @@ export async function openTrayPanel(bus: Bus, processId: number): Promise<() => 
     const read = { member: "GetLayout", takes: "iias", args: [0, -1, []], answers: "u(ia{sv}av)" };
     const [, [, , children]] = await bus.call<[number, [number, unknown, unknown[]]]>({ ...menu, ...read });
     return children.map((child) => {
-      const [id, pairs] = openValue(child) as [number, [string, unknown][]];
+      const [id, pairs] = unwrapVariant(child) as [number, [string, unknown][]];
       const label = pairs.find(([key]) => key === "label")?.[1];
       return {
-        label: label === undefined ? undefined : String(openValue(label)),
+        label: label === undefined ? undefined : String(unwrapVariant(label)),
         click: () =>
           bus.call({ ...menu, member: "Event", takes: "isvu", args: [id, "clicked", ["s", ""], 0] }),
       };

@@ -12,8 +12,9 @@ export type ModelStep =
 export const finalAnswer = "That was all.";
 
 /**
- * Stands for the model services of Anthropic, OpenAI and Google on the loopback address. It answers an agent's
- * next request with the step that waits, and every other one with a text. As a proxy it refuses everything.
+ * A stand-in for the model services of Anthropic, OpenAI and Google on the loopback address. It answers an
+ * agent's next request with the queued step, and every other one with a text. As a proxy it refuses
+ * everything.
  */
 export class VendorModels {
   /** The bodies of the requests in which an agent asked what to do. */

@@ -2,7 +2,7 @@ import { setTimeout as wait } from "node:timers/promises";
 
 const waitingMs = 15_000;
 
-/** Looks again and again until something is there. For what reports no event. */
+/** Polls until there is a value. For conditions that have no event. */
 export async function waitFor<T>(
   what: string,
   look: () => Promise<T | undefined> | T | undefined,

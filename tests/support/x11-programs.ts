@@ -19,7 +19,7 @@ export function x11Programs(displayName: string) {
       const copying = spawn("xclip", args, { env, stdio: ["pipe", "ignore", "ignore"] });
       copying.stdin.end(content);
       await once(copying, "exit");
-      // It lets go of its starter before it owns the selection.
+      // xclip detaches from its parent before it owns the selection.
       while (!(await paste(type)).equals(Buffer.from(content)));
     },
   };

@@ -9,13 +9,13 @@ const rounds = 15;
 /** Many files, and the same for everybody who works on this project. */
 const cwd = join(import.meta.dirname, "../../node_modules");
 
-/** The agent's search and ripgrep on its own look for the same word in turns. */
+/** Runs the agent's search and plain ripgrep alternately, for the same word. */
 export async function measure(): Promise<readonly Measurement[]> {
   const search = createBuiltInTools({ cwd }).find((tool) => tool.name === "search_codebase");
   const context = { sessionId: "", toolCallId: "", signal: new AbortController().signal };
   const ours: number[] = [];
   const reference: number[] = [];
-  // The first round only brings the files into memory.
+  // The first round only warms the file cache.
   for (let round = 0; round <= rounds; round++) {
     const times = [
       await timeOf(() => runChild("rg", ["--line-number", "createElement", "./"], { cwd })),

@@ -14,14 +14,14 @@ import { median } from "./support/median.ts";
 const answers = 9;
 const streams = 10;
 const streamingMs = 8_000;
-/** The pushes wait for 50 ms, and the picture for its frame. */
+/** Pushes are batched for 50 ms, and painting takes one more frame. */
 const toScreenMs = 50 + 17;
 
-/** It ignores every request to end, and has a child that hides from those who look for it. */
+/** Ignores SIGTERM, and has a child that escapes into a session of its own. */
 const stubborn =
   "trap '' TERM; (setsid sh -c \"trap '' TERM; echo up > up; while :; do sleep 1; done\" &); sleep 60";
 
-/** Agents at work, as the person and the rest of the application feel them. */
+/** The responsiveness of the window and the main process while agents work. */
 export async function measure(): Promise<readonly Measurement[]> {
   const folder = await mkdtemp(join(tmpdir(), "blocks-"));
   const file = join(folder, "longest");
@@ -40,7 +40,7 @@ export async function measure(): Promise<readonly Measurement[]> {
     const stop = await stopTime(page, "Resist");
     const delegatedStop = await stopTime(page, "Delegate");
     for (let index = 0; index < streams; index++) await start(page, `Write ${index}`);
-    // Beginning a task starts programs, which is another matter.
+    // Starting a task spawns programs, which is not measured here.
     await wait(3_000);
     process.kill(application.processId, "SIGUSR2");
     await wait(streamingMs);
@@ -60,7 +60,7 @@ export async function measure(): Promise<readonly Measurement[]> {
 
 const words = Array.from({ length: 9_000 }, (_, word) => (word % 40 ? `word${word} ` : "\n\n")).join("");
 
-/** A longer text shows little by little: ①, ②, … */
+/** Single-character markers, because longer text is revealed gradually: ①, ②, … */
 const signOf = (number: number) => String.fromCodePoint(0x2460 + number);
 let lastSignAt = 0;
 
@@ -68,7 +68,7 @@ async function respond({ messages }: ChatRequest): Promise<Reply> {
   const asked = String(messages.findLast(({ role }) => role === "user")?.content);
   const number = /^Say (\d+)/.exec(asked)?.[1];
   if (number !== undefined) {
-    // Models take their time, in which the application prepares what else belongs to a run.
+    // Simulates the model's latency, during which the application prepares the rest of the run.
     await wait(700);
     lastSignAt = Date.now();
     // The end of a run brings work of its own.
@@ -95,7 +95,7 @@ const start = (page: Page, prompt: string) =>
     return answer.ok ? answer.threadId : "";
   }, prompt);
 
-/** From the moment at which the gateway sends a sign to the picture in which it stands. */
+/** The time from the gateway sending a marker to the frame that shows it. */
 async function arrivalTimes(page: Page): Promise<readonly number[]> {
   const times: number[] = [];
   for (let index = 0; index <= answers; index++) {

@@ -41,7 +41,7 @@ export async function measure(): Promise<readonly Measurement[]> {
 
     gateway.answer({ text: "word ".repeat(20_000), pieceMs: 15 });
     await send("long");
-    // Opening a session loads code, which is another matter.
+    // Opening a session loads code, which is not measured here.
     await wait(2_000);
     const streaming = await longestBlock(async () => {
       await wait(streamingMs);

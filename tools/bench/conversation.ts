@@ -125,7 +125,7 @@ function turnItems(name: string, turn: number, at: number) {
   ];
 }
 
-/** From the press to the picture in which the last message stands. */
+/** The time from the click to the frame that shows the last message. */
 async function openingTimes(page: Page): Promise<readonly number[]> {
   const times: number[] = [];
   for (let round = 0; round < openings; round++) {

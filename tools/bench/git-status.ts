@@ -8,15 +8,15 @@ import { median } from "./support/median.ts";
 import { timeOf } from "./support/time-of.ts";
 
 const rounds = 11;
-/** Windows ask now and then. By then what was learned about the repository has to be learned again. */
+/** Windows poll only now and then, by which time the cached facts about the repository have expired. */
 const pauseMs = 2_100;
 
-/** What the git panel shows of a repository of 50,000 files, and git's own answer, in turns. */
+/** Compares the git panel's status of a repository of 50,000 files with plain git, alternately. */
 export async function measure(): Promise<readonly Measurement[]> {
   const project = await makeLargeRepository();
   const ours: number[] = [];
   const reference: number[] = [];
-  // The first round only brings the files into memory.
+  // The first round only warms the file cache.
   for (let round = 0; round <= rounds; round++) {
     await wait(pauseMs);
     const times = [

@@ -25,7 +25,7 @@ export async function measure(): Promise<readonly Measurement[]> {
     async (disk) => {
       const taken: number[] = [];
       for (let round = 0; round < rounds; round++) {
-        // Never the same text twice: what was read of it is remembered for a while.
+        // Never the same text twice: parsed commands are cached for a while.
         const command = `cat > src/${round}.ts <<'END'\n${file}END\n`;
         const start = performance.now();
         await judgeCall("auto", "run_commands", { commands: [command] }, options, disk);

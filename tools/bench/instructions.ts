@@ -12,7 +12,10 @@ import { median } from "./support/median.ts";
 const fileCount = 200;
 const rounds = 15;
 
-/** The time from sending a message to the model's first request, in a project with much and one with nothing. */
+/**
+ * The time from sending a message to the model's first request, in a project with many instruction files and
+ * one with none.
+ */
 export async function measure(): Promise<readonly Measurement[]> {
   await using driving = await startDriving({ respond: () => ({ text: "Done." }) });
   const { application, gateway, folder } = driving;
@@ -29,7 +32,7 @@ export async function measure(): Promise<readonly Measurement[]> {
   }
   await equip(driving, projects.equipped);
   await Promise.all([timeTask(driving, projects.equipped), application.answerDialog("Allow rules")]);
-  // Files that were written a moment ago are read at every use.
+  // Recently modified files are not cached.
   await wait(2_500);
 
   const plain: TaskTimes[] = [];

@@ -17,7 +17,7 @@ export async function measure(): Promise<readonly Measurement[]> {
   const search: number[] = [];
   const reference: number[] = [];
   const list: number[] = [];
-  // The first round only brings the files into memory.
+  // The first round only warms the file cache.
   for (let round = 0; round <= rounds; round++) {
     const times = [
       await timeOf(() => runChild("rg", ["--line-number", rareWord, "./"], { cwd: project })),

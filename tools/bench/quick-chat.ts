@@ -20,7 +20,7 @@ const keys = [
   "x".repeat(150),
 ];
 
-/** From the global shortcut, pressed on the X server, until a letter stands in the quick chat. */
+/** From the global shortcut, pressed on the X server, until a letter appears in the quick chat. */
 export async function measure(): Promise<readonly Measurement[]> {
   await using driving = await startDriving();
   const { application, gateway } = driving;

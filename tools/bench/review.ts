@@ -50,7 +50,8 @@ async function timeToUsable(page: Page): Promise<number> {
   await page.reload();
   const open = page.getByRole("button", { name: "Show detail panel" });
   await open.waitFor();
-  // The answer is rendered as it arrives: this counts from the last frame without it to the one after its first.
+  // The result is rendered as it arrives: this counts from the last frame without it to the one after its
+  // first.
   const shown = page.evaluate<number>(`new Promise((resolve) => {
     let lastFrame = performance.now();
     const look = () => {

@@ -23,7 +23,7 @@ export async function measure(): Promise<readonly Measurement[]> {
   }
 }
 
-/** Keeps the state of an unchanged project, and has git look at it, in turns. */
+/** Compares a snapshot of an unchanged project with plain git, alternately. */
 async function measureSnapshot(project: string): Promise<Measurement> {
   const folder = await mkdtemp(join(tmpdir(), "snapshots-"));
   const ending = new AbortController();
@@ -34,7 +34,7 @@ async function measureSnapshot(project: string): Promise<Measurement> {
   });
   const ours: number[] = [];
   const reference: number[] = [];
-  // The first round takes all files in.
+  // The first round indexes all files.
   for (let round = 0; round <= rounds; round++) {
     const times = [
       await timeOf(() => runChild("git", ["status"], { cwd: project })),
@@ -50,7 +50,9 @@ async function measureSnapshot(project: string): Promise<Measurement> {
   return { name, unit: "ms", ours: median(ours), reference: median(reference), goal: 1.5 };
 }
 
-/** From the person's message to the model's first request, there and in an empty folder, in turns. */
+/**
+ * From sending a message to the model's first request, in that project and in an empty folder, alternately.
+ */
 async function measureFirstRequest(project: string): Promise<Measurement> {
   const [application, gateway, empty] = await Promise.all([
     Application.start(),

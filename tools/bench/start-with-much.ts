@@ -8,12 +8,12 @@ import { seedTasks } from "./support/seed-tasks.ts";
 
 const rounds = 7;
 
-/** Starts with a thousand tasks and five megabytes of settings, and with nothing, in turns. */
+/** Starts alternately with a thousand tasks and five megabytes of settings, and with no data. */
 export async function measure(): Promise<readonly Measurement[]> {
   const gateway = await Gateway.open();
   const application = await Application.start([]);
   const { dataFolder } = application;
-  // Both lie ready beside each other; a start finds one of them in place.
+  // Both data sets are prepared side by side; one is moved into place before each start.
   const swap = async (kind: string, isTaken: boolean) => {
     for (const name of ["settings.json", "threads"]) {
       const [here, aside] = [join(dataFolder, name), join(dataFolder, `${kind} ${name}`)];

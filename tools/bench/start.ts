@@ -11,10 +11,10 @@ import { processMemory } from "./support/process-memory.ts";
 import { windowShown } from "./support/window-shown.ts";
 
 const rounds = 7;
-/** After this time nothing is left to do from the start. */
+/** Start-up work is over after this time. */
 const settlingMs = 5_000;
 
-/** Starts the application and an empty window in turns, on the same display. */
+/** Starts the application and an empty window alternately, on the same display. */
 export async function measure(): Promise<readonly Measurement[]> {
   const profileFolder = await mkdtemp(join(tmpdir(), "empty-window-"));
   const application = await Application.start([]);

@@ -7,7 +7,7 @@ import { seedTasks } from "./support/seed-tasks.ts";
 
 const tabCount = 30;
 const streamCount = 10;
-/** What 60 frames a second leave for each; the clock of a busy machine is not exact. */
+/** The frame budget at 60 frames a second, plus tolerance for a busy machine's clock. */
 const frameMs = 17.5;
 const clickMs = 100;
 const clickCount = 9;
@@ -122,7 +122,7 @@ async function frameTime(page: Page, name: string, act: () => Promise<unknown>):
   };
 }
 
-/** From the press to the picture in which the task's last message stands. */
+/** The time from the click to the frame that shows the task's last message. */
 async function clickTimes(page: Page): Promise<readonly number[]> {
   const times: number[] = [];
   // With three digits a number is in one title only; every ninth task is in the archive.

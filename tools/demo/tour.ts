@@ -7,8 +7,8 @@ export const demoFolder = ({ folder }: Pick<Driving, "folder">): string => join(
 export const demoRemote = (driving: Pick<Driving, "folder">): string => `${demoFolder(driving)}.git`;
 
 /**
- * What a person does from signing in to pushing the agent's work, while the demo agent answers. Each
- * value says what the window shows now; the next step waits until it is asked for.
+ * What a person does from signing in to pushing the agent's work, while the demo agent answers. Each yielded
+ * value describes what the window shows now; the next step runs when it is requested.
  */
 export async function* takeTour(driving: Driving, keyMs = 0): AsyncGenerator<string, void> {
   const { application, gateway } = driving;

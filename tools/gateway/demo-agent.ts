@@ -60,7 +60,7 @@ export const demoReplies: readonly Reply[] = [
 
 /** Carries out the demo task step by step, at the pace of a real model. */
 export const demoAgent: Responder = ({ messages, tools }) => {
-  // Questions aside from a task, such as one for a commit message, come without tools.
+  // Side requests, such as one for a commit message, come without tools.
   if (!tools) return { text: "fix: multiply the price of an item by its quantity" };
   const lastQuestion = messages.findLastIndex((message) => message.role === "user");
   const taken = messages.slice(lastQuestion).filter((message) => message.role === "assistant").length;

@@ -7,7 +7,7 @@ import { type ChatRequest, pause, type Reply, sendJson } from "./reply.ts";
 import { defaultService } from "./service.ts";
 import { page, SignIns } from "./sign-in.ts";
 
-/** Returns the chat requests that no reply was lined up for. */
+/** Answers the chat requests for which no reply is queued. */
 export type Responder = (request: ChatRequest) => Reply | Promise<Reply>;
 
 export interface GatewayOptions {
@@ -21,7 +21,7 @@ export interface GatewayOptions {
  * uses, checks keys as the real one does, and answers what it is told to.
  */
 export class Gateway {
-  /** Works from the start; signing in brings further ones. */
+  /** Valid from the start; signing in adds more keys. */
   readonly key = "test-key";
   readonly service = defaultService();
   /** Everything that was sent here, the oldest first. */
@@ -60,7 +60,7 @@ export class Gateway {
     return this.requests.filter(({ path }) => path === chatPath).map(({ body }) => body as ChatRequest);
   }
 
-  /** What the next chat requests get, in order. */
+  /** Queues the replies for the next chat requests. */
   answer(...replies: readonly Reply[]): void {
     this.answerAt(chatPath, ...replies);
   }

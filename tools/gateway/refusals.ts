@@ -3,7 +3,7 @@ const refusal = (status: number, message: string, fields: object = {}) => ({
   body: { error: { message, ...fields } },
 });
 
-/** Replies for every refusal that people are told about in words of its own. */
+/** A reply for every refusal that the application has a specific message for. */
 export const refusals = {
   modelPaused: refusal(503, "This model is temporarily unavailable: its provider reached a usage limit.", {
     code: "model_temporarily_unavailable",

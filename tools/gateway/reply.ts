@@ -7,11 +7,11 @@ export interface Reply {
   readonly reasoning?: string;
   readonly text?: string;
   readonly toolCalls?: readonly { readonly name: string; readonly input: unknown }[];
-  /** What is left out is counted roughly from the texts. */
+  /** Missing counts are estimated from the texts. */
   readonly usage?: Partial<Usage>;
-  /** Under which name the provider answers; by itself the one that was asked for. */
+  /** The model name in the response; defaults to the requested one. */
   readonly model?: string;
-  /** Such as "length"; by itself it is "tool_calls" or "stop". */
+  /** Such as "length"; defaults to "tool_calls" or "stop". */
   readonly finishReason?: string;
 
   /** Refuses with this status and body, in place of everything above. A text is sent as it is. */
@@ -24,7 +24,7 @@ export interface Reply {
   readonly pieceMs?: number;
   /** A streamed answer breaks off after so many characters … */
   readonly breakAfter?: number;
-  /** … because the connection is cut (as it is without this), ends in the middle of a line, or falls silent. */
+  /** … because the connection is cut (the default), ends in the middle of a line, or falls silent. */
   readonly breakBy?: "cut" | "half-line" | "silence";
 }
 
@@ -160,7 +160,7 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
   response.writeHead(status, { "Content-Type": "application/json" }).end(text);
 }
 
-/** Waits for so long, or until the one who asked has gone. */
+/** Waits for this long, or until the client disconnects. */
 export async function pause(response: ServerResponse, ms: number): Promise<void> {
   const over = new AbortController();
   const { signal } = over;
@@ -169,7 +169,7 @@ export async function pause(response: ServerResponse, ms: number): Promise<void>
   over.abort();
 }
 
-/** A long answer asks this for each of its pieces, so that no listener may stay behind. */
+/** Called for each piece of a long answer, so it must not leak listeners. */
 const closing = async (response: ServerResponse, signal: AbortSignal) => {
   if (!response.destroyed) await once(response, "close", { signal }).catch(() => {});
 };

@@ -17,8 +17,8 @@ interface GatewayModel {
 }
 
 /**
- * What the gateway tells about itself and the account, as it is sent. Tests change these fields while the
- * gateway runs; the next request gets them so.
+ * The gateway's description of itself and the account, in wire format. Tests change these fields while the
+ * gateway runs; the next request sees the change.
  */
 export interface Service {
   models: GatewayModel[];

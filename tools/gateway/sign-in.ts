@@ -52,7 +52,7 @@ export class SignIns {
     return `http://127.0.0.1:${port}/callback?${query}`;
   }
 
-  /** A code works once, and only for the one who knows what its challenge was made from. */
+  /** A code works once, and only with the PKCE verifier that matches its challenge. */
   exchange(code: string, verifier: string): string | undefined {
     const challenge = this.codes.get(code);
     this.codes.delete(code);

@@ -28,7 +28,7 @@ const rulesSchema = z.strictObject({
   sameAsEnglish: z.array(z.string()).default([]),
 });
 
-/** What holds for one language only; it stands in "rules/<code>.json". */
+/** The rules for one language, from "rules/<code>.json". */
 export type LanguageRules = z.infer<typeof rulesSchema>;
 
 export const readRules = async (locale: LocaleCode): Promise<LanguageRules> =>

@@ -1,6 +1,6 @@
 /**
- * The browser can't load addresses of a scheme of our own. Behind each stands a web address that nobody
- * can own, which stays the same for good, since what pages store hangs on it. Only this file knows it:
+ * The browser can't load a custom scheme, so each such address maps to a web address under a reserved domain.
+ * The mapping must never change, because page storage is keyed by origin. Only this file knows it:
  * "orvane-app://renderer/index.html" is "https://renderer.orvane-app.invalid/index.html".
  */
 export function toWebAddress(address: string): string {
@@ -16,7 +16,7 @@ export function toAppAddress(address: string): string {
 
 export const isAppAddress = (webAddress: string): boolean => toAppAddress(webAddress) !== webAddress;
 
-/** What the browser asks the shell for. */
+/** The requests that the shell intercepts. */
 export const appAddressPattern = "https://*.invalid/*";
 
 const isWeb = (scheme: string) => scheme === "https" || scheme === "http";

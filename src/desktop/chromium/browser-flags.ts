@@ -1,7 +1,7 @@
 export interface BrowserOptions {
   /** Names the application to task bars, which look up its icon by it. */
   readonly applicationName: string;
-  /** The browser keeps what pages store here. Nobody else may use it at the same time. */
+  /** The browser's profile. Only one browser may use it at a time. */
   readonly profileFolder: string;
   /** A tag such as "pt-BR"; pages see it as their preferred language. */
   readonly locale: string;
@@ -13,13 +13,13 @@ export interface Machine {
   readonly platform: NodeJS.Platform;
   readonly isRoot: boolean;
   readonly hasX11: boolean;
-  /** Containers often have too little of it for the browser. */
+  /** Containers often have too little shared memory for the browser. */
   readonly sharedMemoryBytes: number;
 }
 
 const minSharedMemoryBytes = 512 * 1024 * 1024;
 
-/** The browser shows nothing of its own, and calls nobody by itself. */
+/** Turn off the browser's own interface and its background network traffic. */
 const always = [
   "--remote-debugging-pipe=cbor",
   "--no-startup-window",
@@ -43,7 +43,7 @@ const always = [
   "--use-mock-keychain",
   // Covered windows go on drawing, so that they are up to date when they come forward.
   "--disable-backgrounding-occluded-windows",
-  // Else keys pressed before the first picture go past the page, and the browser's own shortcuts act on them.
+  // Otherwise keys pressed before the first frame bypass the page and trigger the browser's own shortcuts.
   "--allow-pre-commit-input",
 ];
 
@@ -55,7 +55,7 @@ const disabledFeatures = [
   "Translate",
 ];
 
-/** What the browser of the windows and the one for web pages share. */
+/** Flags shared by the browser for the windows and the one for web pages. */
 export function commonFlags(
   options: BrowserOptions,
   machine: Machine,
@@ -80,18 +80,19 @@ export function browserFlags(options: BrowserOptions, machine: Machine): string[
   const flags = [
     ...commonFlags(options, machine),
     `--class=${options.applicationName}`,
-    // Pages load nothing but what we answer. A process for the network would cost the start a twentieth.
+    // Pages load only what we serve. A separate network process would slow start-up by 5%.
     "--enable-features=NetworkServiceInProcess2",
-    // Despite all other flags it looks up its maker's hosts while idle. A page server runs on loopback.
+    // Despite the other flags, the browser resolves its vendor's hosts while idle. Loopback stays open for
+    // the development server.
     "--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1, EXCLUDE ::1",
   ];
-  // The system's part of the shell speaks X11, which Wayland desktops offer too.
+  // The shell's Linux layer uses X11, which Wayland desktops offer too.
   if (machine.platform === "linux" && machine.hasX11) flags.push("--ozone-platform=x11");
   if (options.hasTestPort) flags.push("--remote-debugging-port=0", "--remote-debugging-address=127.0.0.1");
   return flags;
 }
 
-/** What a further start of the program is given, which makes the running browser open a window. */
+/** Flags for a second launch of the browser, which makes the running one open a window. */
 export function windowFlags(address: string, profileFolder: string, machine: Machine): string[] {
   // Without "--test-type" the window gets a warning bar about "--host-resolver-rules" or "--no-sandbox".
   const flags = ["--test-type", `--user-data-dir=${profileFolder}`, `--app=${address}`];

@@ -26,17 +26,17 @@ export class BrowserProcess {
   private readonly child: ChildProcess;
   private readonly options: BrowserOptions;
   private readonly machine: Machine;
-  /** The end of what it wrote to its standard error. */
+  /** The tail of its standard error. */
   private errorOutput = "";
 
-  /** Answers as soon as the process is there. It takes some time more until it answers. */
+  /** Resolves once the process has spawned, which is some time before it responds to commands. */
   static async start(
     program: string,
     options: BrowserOptions,
     flagsFor = browserFlags,
   ): Promise<BrowserProcess> {
     await mkdir(options.profileFolder, { recursive: true, mode: 0o700 });
-    await waitForFormerBrowser(options.profileFolder);
+    await waitForPreviousBrowser(options.profileFolder);
     const machine = await readMachine();
     const child = spawn(program, flagsFor(options, machine), {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
@@ -65,7 +65,7 @@ export class BrowserProcess {
     errors.unref();
   }
 
-  /** How the process ended, and its last words. */
+  /** How the process ended, with the tail of its error output. */
   async describeEnd(): Promise<string> {
     await this.ended;
     const { exitCode, signalCode, stderr } = this.child;
@@ -75,9 +75,9 @@ export class BrowserProcess {
   }
 
   /**
-   * Opens a window without tabs and address field. The protocol has no command for it; a further start
-   * of the program does it, by handing its arguments to the running one. Where that happens over a
-   * socket, we write to it ourselves, which saves a tenth of a second.
+   * Opens a window without tabs or address bar. The protocol has no command for that; a second launch of the
+   * browser does it by passing its arguments to the running one. Where that uses a socket, we write to it
+   * directly, which saves 100 ms.
    */
   async openWindow(address: string): Promise<void> {
     const flags = windowFlags(address, this.options.profileFolder, this.machine);
@@ -130,11 +130,11 @@ async function readMachine(): Promise<Machine> {
 }
 
 /**
- * The browser of an application that was killed a moment ago is still ending. A new one would hand its
- * start over to it and end, too. A lock that nobody holds any more may bear another machine's name, as
- * in a container that was started again, and would then keep the browser from starting at all.
+ * The browser of a just-killed application may still be exiting; a new one would hand over to it and exit
+ * too. A stale lock may carry another host name, as in a restarted container, and would then keep the browser
+ * from starting at all.
  */
-async function waitForFormerBrowser(profileFolder: string): Promise<void> {
+async function waitForPreviousBrowser(profileFolder: string): Promise<void> {
   if (process.platform === "win32") return;
   const lock = join(profileFolder, "SingletonLock");
   const deadline = Date.now() + endingMs;

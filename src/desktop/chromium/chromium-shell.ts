@@ -35,25 +35,25 @@ export interface ShellOptions extends BrowserOptions {
   readonly program: string;
   /** An SVG. */
   readonly icon: string;
-  /** None where the system has no such service. */
+  /** Undefined where the system has no such service. */
   readonly windowSystem: WindowSystem | undefined;
   isDarkSystem(): boolean;
   openAddress(address: string): void;
-  /** A menu entry of the shell's own, such as "quit", was chosen by its keys. */
+  /** Called when a built-in menu entry, such as "quit", is chosen by its shortcut. */
   runAction(action: MenuAction, window: ChromiumWindow): void;
   /** A page's file field was clicked. Resolves with no paths when the person cancels. */
   pickFiles(window: ChromiumWindow, isMultiple: boolean): Promise<readonly string[]>;
   onPageGone(window: ChromiumWindow, reason: string): void;
   onBrowserFailed(reason: string): void;
   onAllWindowsClosed(): void;
-  /** The browser has opened a window by itself, which is being closed again. */
+  /** The browser opened a window by itself; the shell closes it again. */
   onForeignWindow?(): void;
 }
 
 const openingMs = 15_000;
 const findingMs = 3_000;
-/** A browser that crashes more often than this within that time would crash for ever. */
-const mostCrashes = 3;
+/** Above this many crashes within the period below, the browser is not restarted. */
+const maxCrashes = 3;
 const crashPeriodMs = 30_000;
 
 const noMenu = new PreparedMessage({
@@ -66,7 +66,7 @@ const noMenu = new PreparedMessage({
 /** The windows of the application, and the browser that draws them. */
 export class ChromiumShell {
   readonly windows = new Set<ChromiumWindow>();
-  /** With the windows that they belong to. */
+  /** Maps each dialog to its parent window. */
   readonly dialogs = new Map<ChromiumWindow, ChromiumWindow | undefined>();
   private readonly options: ShellOptions;
   private browser: Promise<BrowserProcess> | undefined;
@@ -93,7 +93,7 @@ export class ChromiumShell {
   constructor(firstBrowser: BrowserProcess, options: ShellOptions) {
     this.options = options;
     this.browser = this.prepare(firstBrowser);
-    // A failure is told to whoever opens a window.
+    // A failure is reported when a window is opened.
     this.browser.catch(() => {});
   }
 
@@ -118,8 +118,8 @@ export class ChromiumShell {
   }
 
   /**
-   * A dialog is none of the application's windows: it does not keep the application open, and the menu's
-   * keys do nothing in it. Its parent takes no input until the dialog has closed, and closes it by closing.
+   * A dialog doesn't count as an application window: it does not keep the application open, and menu
+   * shortcuts do nothing in it. It blocks input to its parent, and closes when the parent does.
    */
   createDialog(options: WindowOptions, host: PageHost, parent?: ChromiumWindow): ChromiumWindow {
     const unblock = parent?.block();
@@ -129,7 +129,7 @@ export class ChromiumShell {
       onKey: () => {},
       onMenu: () => {},
       pickFiles: async () => [],
-      // Whoever asked must not wait for an answer that can't come.
+      // The caller must not wait forever on a dialog whose page is gone.
       onPageGone: () => dialog.destroy(),
       onClosed: () => {
         this.dialogs.delete(dialog);
@@ -224,7 +224,7 @@ export class ChromiumShell {
     if (action) this.options.runAction(action, window);
   }
 
-  /** One window is opened after the other, so that each can be told from the others. */
+  /** Windows are opened one at a time, so that each new target can be matched to its window. */
   private open(window: ChromiumWindow): void {
     this.lastOpening = this.lastOpening
       .then(() => this.openNow(window))
@@ -256,7 +256,7 @@ export class ChromiumShell {
     await Promise.race([opened.then(() => system), browser.ended]);
   }
 
-  /** From now on pages of this origin are answered by the host, and have the permissions that it grants. */
+  /** From now on the host serves this origin's pages, with the permissions that it grants. */
   private admit(origin: string, host: PageHost, browser: DevToolsSession): void {
     if (this.hosts.has(origin)) return;
     this.hosts.set(origin, host);
@@ -292,13 +292,13 @@ export class ChromiumShell {
     this.browserProcessId = browser.processId;
     const session = browser.pipe.browser;
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type, url } }) => {
-      // Whoever opens a hidden page attaches to it.
+      // A hidden page is attached by the code that opens it.
       if (type === "other") return;
       const target = { targetId, session: browser.pipe.session(sessionId), browser: session };
       if (this.expected?.url === url) this.expected.accept(target);
       else if (url.startsWith("devtools:")) target.session.post("Runtime.runIfWaitingForDebugger");
       else {
-        // Nobody but us opens windows in our browser.
+        // Close windows that we did not open.
         session.post("Target.closeTarget", { targetId });
         this.options.onForeignWindow?.();
       }
@@ -310,7 +310,7 @@ export class ChromiumShell {
       filter: [{ type: "page" }, { exclude: true }],
     });
     session.post("Browser.setDownloadBehavior", { behavior: "deny" });
-    // Windows are opened by another road than this one, and must not overtake it.
+    // Windows are opened over a different channel than this pipe, and must not overtake these commands.
     const answers = await Promise.race([
       Promise.all([session.send("Browser.getVersion"), answerRequests(session, this)]).catch(ignoreRefusal),
       browser.ended.then(() => undefined),
@@ -324,7 +324,7 @@ export class ChromiumShell {
     return browser;
   };
 
-  /** A crash of the browser costs the application no more than its windows, which are opened again. */
+  /** After a browser crash the application keeps running, and its windows are reopened. */
   private onBrowserEnded(browser: BrowserProcess, reason: "closed" | "crashed"): void {
     this.browser = undefined;
     this.browserProcessId = undefined;
@@ -341,7 +341,7 @@ export class ChromiumShell {
     }
     const now = performance.now();
     this.crashTimes = [...this.crashTimes.filter((time) => now - time < crashPeriodMs), now];
-    if (this.crashTimes.length > mostCrashes) {
+    if (this.crashTimes.length > maxCrashes) {
       void browser.describeEnd().then((description) => this.giveUp(description));
       return;
     }

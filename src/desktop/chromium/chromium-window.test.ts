@@ -19,7 +19,7 @@ afterEach(() => {
 
 afterAll(() => shell.close());
 
-/** Opens a window and waits until the person sees it and can type. */
+/** Opens a window and waits until it is visible and accepts keys. */
 async function openVisible(path = "/", options?: Parameters<TestShell["open"]>[1]): Promise<ChromiumWindow> {
   const window = await shell.open(path, options);
   const focused = happened(window, "focused");
@@ -202,7 +202,7 @@ test("a dialog stands in front of its window, which waits for it, and closes wit
   await focused;
   expect([...shell.shell.windows]).toEqual([window]);
   const middle = "[screenX + outerWidth / 2, screenY + outerHeight / 2].map(Math.round)";
-  // Pages learn some time later where their window is.
+  // Pages learn their window's position with a delay.
   await expect.poll(() => evaluate(dialog, middle)).toEqual(await evaluate(window, middle));
 
   const closed = happened(dialog, "closed");
@@ -224,7 +224,7 @@ test("a window takes input again after its dialog", async () => {
   const closed = happened(dialog, "closed");
   dialog.close();
   await closed;
-  // Its page answers after it has learned that it takes input again.
+  // The page handles this only after it has been unblocked.
   expect(await evaluate(window, "keys")).toEqual([]);
   await press("b");
   await expect.poll(() => evaluate(window, "keys")).toEqual(["b"]);

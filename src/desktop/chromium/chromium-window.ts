@@ -6,10 +6,10 @@ import type { PageConnection, PageEvent, PageListener } from "./page-connection.
 import { PreparedMessage, type ReplacingPush } from "./page-stream.ts";
 import type { WindowFrame } from "./window-frame.ts";
 
-/** What a window asks of the shell. */
+/** What a window needs from the shell. */
 export interface WindowOwner {
   colourScheme(): "light" | "dark";
-  /** Tells a page of the menu. */
+  /** The message that describes the menu to a page. */
   menu(): PreparedMessage;
   onKey(press: KeyPress): void;
   onMenu(id: number): void;
@@ -19,18 +19,18 @@ export interface WindowOwner {
   onClosed(): void;
 }
 
-/** What is on the screen for a window. */
+/** A window's page and frame in the running browser. */
 export interface Surface {
   readonly page: PageConnection;
   readonly frame: WindowFrame;
 }
 
-/** A page that crashes again so soon is left alone, or it would crash for ever. */
+/** A page that crashes again within this time is not reloaded, to avoid a crash loop. */
 const crashPauseMs = 10_000;
 
 /**
- * A window as the application wants it. What is asked of it is remembered, and passed on as soon as the
- * browser has opened it; and once more when the browser had to be started again.
+ * The desired state of a window. Requests are recorded and applied once the browser has opened the window,
+ * and again after a browser restart.
  */
 export class ChromiumWindow implements DesktopWindow, PageListener {
   readonly id: number;
@@ -46,7 +46,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   private wantsFocus = false;
   private wantsFullScreen = false;
   private hasPainted = false;
-  /** What its page believes, also while nobody sees it. */
+  /** The focus state as the page reports it, even while the window is hidden. */
   private pageHasFocus = false;
   private blockers = 0;
   private lastCrashAt = Number.NEGATIVE_INFINITY;
@@ -70,7 +70,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     this.size = { width: options.width, height: options.height };
   }
 
-  /** To be called while the page still waits: it gets its colours and zoom before it draws. */
+  /** Call it while the page is still paused, so that colours and zoom apply before the first paint. */
   open(surface: Surface): void {
     this.surface = surface;
     const { frame, page } = surface;
@@ -85,7 +85,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     this.emit("started-loading");
   }
 
-  /** The browser has ended. The window stays, and waits for another one. */
+  /** The browser has exited. The window waits to be reopened in the next one. */
   lose(): void {
     this.surface = undefined;
     this.wantsFocus = this.isFocused;
@@ -105,7 +105,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     if (this.markHidden()) this.surface?.frame.hide();
   }
 
-  /** Hides the window for a while. Unlike after `hide`, it comes back in the state that it had. */
+  /** Hides the window temporarily. Unlike after `hide`, it comes back in its previous state. */
   putAway(): void {
     if (this.markHidden()) this.surface?.frame.putAway();
   }
@@ -167,7 +167,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     this.surface?.frame.moveTo(left, top);
   }
 
-  /** For dialogs, which learn from their content how large they have to be. */
+  /** For dialogs, whose size depends on their content. */
   resize(width: number, height: number): void {
     this.surface?.frame.resize({ width, height });
   }
@@ -194,13 +194,13 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   }
 
   on(event: WindowEvent, listener: () => void): Unsubscribe {
-    // Each subscription ends alone, also when one function has several.
+    // Subscriptions are independent, even when they share a listener function.
     const emitter = this.listeners.get(event) ?? new Emitter();
     this.listeners.set(event, emitter);
     return emitter.subscribe(listener);
   }
 
-  /** A message for the page's own subscribers; before it has any, nobody would hear it. */
+  /** A message for the page's subscribers; it is dropped until the page has any. */
   push(message: PreparedMessage | ReplacingPush): void {
     if (this.isListening) this.surface?.page.post(message);
   }
@@ -209,12 +209,12 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     return this.surface?.page.isBehind ?? false;
   }
 
-  /** The page itself, for what a menu does with it. */
+  /** The page itself, for menu actions. */
   get page(): PageConnection | undefined {
     return this.surface?.page;
   }
 
-  /** What a dialog of this window stands in front of. */
+  /** The frame that this window's dialogs are placed over. */
   get frame(): WindowFrame | undefined {
     return this.isVisible ? this.surface?.frame : undefined;
   }
@@ -321,8 +321,8 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   }
 
   /**
-   * A new window can have the keyboard for a moment before it is hidden. When the browser misses that it
-   * was lost, it doesn't tell when it comes back.
+   * A new window can have keyboard focus briefly before it is hidden. If the browser misses that blur, it
+   * reports no focus event later.
    */
   private async activate(frame: WindowFrame): Promise<void> {
     const hasKeyboard = await frame.activate();

@@ -1,8 +1,7 @@
 /**
- * The binary form of the DevTools protocol, which is CBOR (RFC 8949) with two habits: each record and
- * list stands in an envelope that tells its length, and text may come as UTF-16 in a byte string. The
- * browser works with it inside, so that a large message takes a third of the time that JSON takes, and
- * bytes travel as they are.
+ * The binary form of the DevTools protocol: CBOR (RFC 8949) with two conventions. Each record and list is
+ * wrapped in an envelope with its length, and text may be UTF-16 in a byte string. The browser uses it
+ * internally, so a large message takes a third of the time of JSON, and bytes need no encoding.
  */
 
 const start = { record: 0xbf, list: 0x9f, end: 0xff };
@@ -12,7 +11,7 @@ const bytesFollow = 0xd6;
 const envelopeHead = [0xd8, 0x18, 0x5a];
 const envelopeSize = 7;
 
-/** Text that is sent more than once is turned into bytes only once. */
+/** Text that is sent more than once is encoded only once. */
 export class PreparedText {
   readonly bytes: Buffer;
   constructor(text: string) {
@@ -20,7 +19,7 @@ export class PreparedText {
   }
 }
 
-/** Answers the message in pieces, so that large ones need not be copied. */
+/** Returns the message in chunks, so that large ones need not be copied. */
 export function encodeMessage(message: object): Buffer[] {
   const pieces: Buffer[] = [];
   let small = Buffer.allocUnsafe(1024);
@@ -170,7 +169,7 @@ export function decodeMessage(bytes: Buffer): unknown {
     while (bytes[at] !== start.end) {
       const key = String(readValue());
       const value = readValue();
-      // Pages choose some of these names, and assigning this one would change the record's kind.
+      // Pages control some of these keys, and assigning this one would change the record's prototype.
       if (key === "__proto__") Object.defineProperty(record, key, { value, enumerable: true });
       else record[key] = value;
     }
@@ -185,7 +184,7 @@ function lengthOffset(bytes: Buffer, envelopeAt: number): number {
   return bytes[envelopeAt + 1] === envelopeHead[1] ? 3 : 2;
 }
 
-/** Cuts what comes through the pipe into messages. */
+/** Splits the pipe's byte stream into messages. */
 export class MessageSplitter {
   private chunks: Buffer[] = [];
   private size = 0;

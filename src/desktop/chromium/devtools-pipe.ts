@@ -25,7 +25,7 @@ export class DevToolsError extends Error {}
  * the order in which they were sent, so most of them need not be awaited.
  */
 export class DevToolsPipe {
-  /** The browser itself, apart from its pages. */
+  /** The browser-level session. */
   readonly browser = new DevToolsSession(this, undefined);
   /** Resolves when the browser has closed its end. */
   readonly closed: Promise<void>;
@@ -47,7 +47,7 @@ export class DevToolsPipe {
         resolve();
       });
     });
-    // Both ends report a browser that has gone; "close" follows in any case.
+    // Both streams emit an error when the browser exits; "close" follows in any case.
     fromBrowser.on("error", () => fromBrowser.destroy());
     toBrowser.on("error", () => fromBrowser.destroy());
   }
@@ -155,14 +155,14 @@ export class DevToolsSession {
   }
 }
 
-/** Rethrows everything but the browser's own refusals. */
+/** Ignores a `DevToolsError` and rethrows anything else. */
 export function ignoreRefusal(error: unknown): void {
   if (!(error instanceof DevToolsError)) throw error;
 }
 
 /**
- * The protocol's types describe its JSON form, in which bytes are text. Over the pipe they are bytes,
- * and these two functions say so.
+ * The protocol's types describe its JSON form, in which bytes are strings. Over the pipe they are real bytes;
+ * these two functions only cast.
  */
 export const sentAsBytes = (bytes: Uint8Array): string => bytes as unknown as string;
 export const receivedAsBytes = (text: string): Buffer => text as unknown as Buffer;

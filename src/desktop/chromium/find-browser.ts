@@ -7,10 +7,10 @@ export interface BrowserSearch {
   exists(path: string): boolean;
 }
 
-/** Names a browser of the person's own choice, for machines where it lies in an unusual place. */
+/** Overrides the browser's path, for machines where it is installed in an unusual place. */
 export const browserVariable = "TAVRINO_BROWSER";
 
-/** Answers the path of an installed Chromium, Chrome or Edge, in this order. */
+/** Returns the path of an installed Chromium, Chrome or Edge, in this order. */
 export function findBrowser(
   search: BrowserSearch = { platform: process.platform, env: process.env, exists: existsSync },
 ): string | undefined {
@@ -34,8 +34,8 @@ function browserPaths({ platform, env }: BrowserSearch): string[] {
     ];
     return programs.flatMap((program) => folders.map((folder) => `${folder}\\${program}`));
   }
-  // Distributions put a shell script on the path, which costs a third of the start and loads their own
-  // extensions. The program itself is tried first.
+  // Distributions put a wrapper script on the path, which takes a third of the start-up time and loads their
+  // own extensions. The binary itself is tried first.
   const programs = [
     "/usr/lib/chromium/chromium",
     "/usr/lib/chromium-browser/chromium-browser",

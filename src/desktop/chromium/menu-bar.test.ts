@@ -49,7 +49,7 @@ beforeEach(() => {
 afterAll(() => shell.close());
 
 const press = (...keys: string[]) => run("xdotool", ["key", "--delay", "30", ...keys]);
-/** The bar opens when the page has left the key alone, which a next key may overtake. */
+/** The bar opens only after the page has left the key unhandled, so the next key could overtake it. */
 const openByKey = async () => {
   await press("F10");
   await isOpen();

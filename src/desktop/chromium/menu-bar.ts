@@ -8,7 +8,7 @@ export type ShownEntry =
   | { readonly kind: "separator" }
   | {
       readonly kind: "action";
-      /** Its place among all actions of the menu. */
+      /** Its index among all actions of the menu. */
       readonly id: number;
       readonly label: string;
       readonly keys: string;
@@ -17,17 +17,17 @@ export type ShownEntry =
 
 /** The bar of a page. */
 export interface MenuBar {
-  /** Replaces what stands in it. Without menus there is no bar. */
+  /** Replaces the bar's menus. Without menus there is no bar. */
   show(menus: readonly ShownMenu[], editing: ShownMenu): void;
   /** Offers cut, copy and paste at a point of the page. */
   openEditing(x: number, y: number): void;
-  /** For the keyboard. Answers false when there is no bar. */
+  /** Opens the bar from the keyboard. Returns false when there is no bar. */
   open(): boolean;
 }
 
 /**
- * Draws the application's menu above the page, which gets that much lower. It runs in the page, as text:
- * it may use nothing from outside but its arguments.
+ * Draws the application's menu above the page, which shrinks by the bar's height. It is serialised into the
+ * page and may use nothing but its arguments.
  */
 export function createMenuBar(choose: (id: number) => void): MenuBar {
   const height = 28;
@@ -66,9 +66,9 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
   let menus: readonly Menu[] = [];
   let editingMenu: Menu | undefined;
   let opened: Menu | undefined;
-  /** What had the keyboard before, and gets it back. */
+  /** The element that gets the focus back. */
   let focused: Element | null = null;
-  /** The person may press on a title, go down the menu, and let go where they choose. */
+  /** Supports press on a title, drag down the menu, release on an entry. */
   let isHeldFromTitle = false;
 
   const host = document.createElement("shell-menu-bar");
@@ -147,7 +147,7 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     const items = [...list.querySelectorAll("button")].filter(({ disabled }) => !disabled);
     const menu = { title, list, items };
     title.onpointerdown = (event) => {
-      // The page's selection stays, which the menu may have to copy.
+      // Keep the page's selection, which the menu may have to copy.
       event.preventDefault();
       if (event.button !== 0) return;
       isHeldFromTitle = true;
@@ -210,10 +210,10 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     if (menus.length === 0) host.remove();
     else if (hasPainted) root.append(host);
   };
-  // A window is shown when there is something in it, and that shall be the page, not this bar alone.
+  // A window is shown at its first contentful paint, which must be the page's, not the bar's.
   let hasPainted = false;
   const showNow = () => {
-    // Put into the page anew, an open menu would close.
+    // Re-inserting the bar would close an open menu.
     if (hasPainted) return;
     hasPainted = true;
     place();

@@ -10,8 +10,8 @@ import type { ShownEntry, ShownMenu } from "./menu-bar.ts";
 
 export type MenuAction = Exclude<MenuEntry, { kind: "separator" } | { kind: "submenu" }>;
 
-/** What people expect of these roles where the application names no accelerator. */
-const usualAccelerators: { readonly [Role in MenuRole]?: string } = {
+/** The default accelerators of these roles, used where the application names none. */
+const defaultAccelerators: { readonly [Role in MenuRole]?: string } = {
   quit: "CmdOrCtrl+Q",
   undo: "CmdOrCtrl+Z",
   redo: process.platform === "win32" ? "CmdOrCtrl+Y" : "CmdOrCtrl+Shift+Z",
@@ -32,16 +32,16 @@ export function menuActions(entries: readonly MenuEntry[]): MenuAction[] {
 }
 
 function acceleratorOf(action: MenuAction): string | undefined {
-  return action.accelerator ?? (action.kind === "role" ? usualAccelerators[action.role] : undefined);
+  return action.accelerator ?? (action.kind === "role" ? defaultAccelerators[action.role] : undefined);
 }
 
-/** Accelerators that the application has chosen go before the usual ones. */
+/** The application's own accelerators take precedence over the defaults. */
 export function findByKeyPress(
   entries: readonly MenuEntry[],
   press: KeyPress,
   platform: NodeJS.Platform,
 ): MenuAction | undefined {
-  // Whether "+" needs Shift is the keyboard's business, not the accelerator's.
+  // Whether "+" needs Shift depends on the keyboard layout, so both match.
   const presses = press.key === "+" ? [press, { ...press, shiftKey: false }] : [press];
   const actions = menuActions(entries).filter((action) => {
     const accelerator = acceleratorOf(action);
@@ -51,19 +51,19 @@ export function findByKeyPress(
 }
 
 /**
- * The menu's key presses as pages tell them apart, such as "Ctrl+Shift+ArrowLeft". A page needs them for
+ * The menu's shortcuts in the form that pages compare, such as "Ctrl+Shift+ArrowLeft". A page needs them for
  * keys that otherwise move the text cursor or edit.
  */
 export function menuKeys(entries: readonly MenuEntry[], platform: NodeJS.Platform): string[] {
   return menuActions(entries).flatMap((action) => {
-    // Text fields do these by themselves, and better.
+    // Text fields handle these natively.
     if (isEditingAction(action)) return [];
     const parsed = parseAccelerator(acceleratorOf(action));
     return parsed ? [keyName(parsed, platform)] : [];
   });
 }
 
-/** What stands in the bar. Actions are named by their place in the list that `menuActions` answers. */
+/** The menus of the bar. Actions are identified by their index in the list that `menuActions` returns. */
 export function shownMenus(entries: readonly MenuEntry[], platform: NodeJS.Platform): ShownMenu[] {
   const actions = menuActions(entries);
   const show = (entry: MenuEntry): readonly ShownEntry[] => {

@@ -1,9 +1,9 @@
 /**
- * JSON has neither `undefined` nor bytes. Both ends of the bridge mark them before a value is written,
- * and put them back after it was read. A value without them, such as a task of several megabytes, is
- * answered as it is, and the reader need not go through it.
+ * JSON has neither `undefined` nor bytes. Both ends of the bridge replace them with markers before
+ * serialising, and restore them after parsing. A value without them, such as a task of several megabytes, is
+ * returned unchanged, and the reader need not traverse it.
  *
- * These functions also run in pages, as text: they may use nothing from outside.
+ * These functions are also serialised into pages, so they must be self-contained.
  */
 export function markValue(value: unknown, bytesToText: (bytes: Uint8Array) => string): unknown {
   const mark = (value: unknown): unknown => {

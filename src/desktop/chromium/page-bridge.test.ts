@@ -137,7 +137,7 @@ test("of a message that replaces another one only the changes travel", async () 
   }));
   for (const task of tasks) shell.shell.push([window], task, { replaces: task.id });
   await evaluate(window, `bridge.request("echo", [])`);
-  // The page doesn't keep so many. It still knows the last ones.
+  // More than the page caches; it keeps only the latest ones.
   const changed = tasks.toReversed().map((task) => ({
     ...task,
     items: [...task.items, { text: task.id }],
@@ -240,7 +240,7 @@ test("a window says when its page can't follow", async () => {
   expect(window.isBehind).toBe(false);
   for (let count = 0; count < 20; count++) shell.shell.push([window], "x".repeat(100_000));
   expect(window.isBehind).toBe(true);
-  // An answer comes after everything that was told before it.
+  // A reply arrives after everything that was pushed before it.
   expect(await evaluate(window, `bridge.request("echo", []).then(() => heard.length)`)).toBe(20);
   expect(window.isBehind).toBe(false);
 });

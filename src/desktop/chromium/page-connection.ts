@@ -20,20 +20,20 @@ export type PageEvent =
   | "painted"
   | "listening";
 
-/** What the page's window wants to hear. */
+/** The page events that its window handles. */
 export interface PageListener {
-  /** What a new document is told before anything else. */
+  /** The messages that a new document receives first. */
   firstMessages(): readonly PreparedMessage[];
   onEvent(event: PageEvent): void;
   onFocus(hasFocus: boolean): void;
-  /** The window's size or state may be another one. */
+  /** The window's size or state may have changed. */
   onChanged(): void;
   onKey(press: KeyPress): void;
-  /** The entry of the menu at this place among its actions was chosen. */
+  /** The menu action with this index was chosen. */
   onMenu(id: number): void;
   onNewWindow(address: string): void;
   pickFiles(isMultiple: boolean): Promise<readonly string[]>;
-  /** The page has missed a message, and only a new document is in step again. */
+  /** The page has missed a message; only a reload brings it back in sync. */
   onOutOfStep(): void;
   /** The window was to close, but its page holds unsaved work. */
   onCloseRefused(): void;
@@ -43,7 +43,7 @@ export interface PageListener {
 
 export interface PageConnectionOptions {
   readonly session: DevToolsSession;
-  /** For what a page's own session is not allowed to ask. */
+  /** For commands that a page's own session may not send. */
   readonly browser: DevToolsSession;
   /** The page's target, which is also the name of its main frame. */
   readonly targetId: string;
@@ -55,7 +55,7 @@ export interface PageConnectionOptions {
   receive(channel: string, args: readonly unknown[], sender: Sender): void;
 }
 
-/** Who calls, as the browser tells it. */
+/** The caller, as reported by the browser. */
 export interface Sender {
   readonly isMainFrame: boolean;
   readonly frameAddress: string;
@@ -64,15 +64,18 @@ export interface Sender {
 /** A page that takes longer than this to evaluate an expression counts as hanging. */
 const hangingMs = 5_000;
 
-/** A code editor has its own history and selection. It learns of these commands by the key that is named. */
+/**
+ * A code editor has its own undo history and selection. It receives these commands as presses of the named
+ * key.
+ */
 const editingKeys: Partial<Record<string, string>> = { undo: "Undo", redo: "Redo", selectAll: "Select" };
 
 /** Pages load large messages from here. */
 export const messageFolder = "/.messages/";
 
 /**
- * One page from its first moment to its last. Its document may change, by a reload; each one gets the
- * bridge before its own scripts run, and nothing that was meant for the former one.
+ * One page for its whole lifetime. A reload replaces its document; each document gets the bridge before its
+ * own scripts run, and no message that was meant for the previous one.
  */
 export class PageConnection {
   readonly session: DevToolsSession;
@@ -83,11 +86,11 @@ export class PageConnection {
   private readonly origin: string;
   private readonly stream: PageStream;
   private readonly contexts = new Map<number, Protocol.Runtime.ExecutionContextDescription>();
-  /** The last address of each frame that the browser has told. */
+  /** The last reported address of each frame. */
   private readonly addresses = new Map<string, string>();
   private readonly binding = uniqueName();
   private readonly receiver = uniqueName();
-  /** The document goes whether it agrees or not. */
+  /** The document is unloaded even if it objects. */
   private mustLeave = false;
 
   constructor(options: PageConnectionOptions, listener: PageListener) {
@@ -107,7 +110,7 @@ export class PageConnection {
     this.listen();
   }
 
-  /** Lets the page run, which waits for us so that its first document gets its bridge, too. */
+  /** Resumes the page, which is paused so that its first document gets the bridge too. */
   start(): void {
     const settings = {
       binding: this.binding,
@@ -118,10 +121,10 @@ export class PageConnection {
     };
     this.session.post("Page.enable");
     this.session.post("Page.setLifecycleEventsEnabled", { enabled: true });
-    // The browser's own file dialog looks like none of ours.
+    // Use our file dialog instead of the browser's.
     this.session.post("Page.setInterceptFileChooserDialog", { enabled: true });
     this.session.post("Runtime.enable");
-    // Otherwise the browser finds out for all scripts where their pieces stand, which takes them twice as long to start.
+    // Otherwise the browser collects source positions for all scripts, which doubles their start-up time.
     this.session.post("Runtime.setMaxCallStackSizeToCapture", { size: 0 });
     this.session.post("Runtime.addBinding", { name: this.binding });
     this.session.post("Page.addScriptToEvaluateOnNewDocument", {
@@ -130,7 +133,7 @@ export class PageConnection {
     this.session.post("Runtime.runIfWaitingForDebugger");
   }
 
-  /** Whether the window may go to an address: only to the one that it shows, and back to its first one. */
+  /** Whether the window may navigate to an address: only to its current one or its initial one. */
   mayLoad(url: string): boolean {
     return [this.addresses.get(this.targetId), this.home].includes(url);
   }
@@ -143,7 +146,7 @@ export class PageConnection {
     this.stream.add(message);
   }
 
-  /** Whether the page would refuse to go. One that has crashed or hangs has nothing that could be saved. */
+  /** Whether the page would refuse to unload. A crashed or hanging page has nothing that could be saved. */
   async holdsUnsavedWork(): Promise<boolean> {
     const expression = `!dispatchEvent(new Event("beforeunload", { cancelable: true }))`;
     const answer = await Promise.race([
@@ -177,7 +180,7 @@ export class PageConnection {
     this.options.browser.post("Target.openDevTools", { targetId: this.targetId });
   }
 
-  /** Does in the focused text field what its usual keys do. */
+  /** Runs an editing command in the focused text field. */
   edit(command: "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll"): void {
     const key = editingKeys[command];
     this.session.post("Input.dispatchKeyEvent", { type: "rawKeyDown", key, commands: [command] });
@@ -185,20 +188,20 @@ export class PageConnection {
   }
 
   /**
-   * Some keys begin to write something in the input method before the page hears of them: with
-   * Ctrl+Shift+U, GTK waits for the number of a character.
+   * Some keys start an input method composition before the page sees them: with Ctrl+Shift+U, GTK waits for a
+   * character code.
    */
   cancelInput(): void {
     this.session.post("Input.imeSetComposition", { text: "", selectionStart: 0, selectionEnd: 0 });
   }
 
   setZoom(factor: number): void {
-    // Without a size of its own the page goes on following its window.
+    // With size 0 the page keeps following its window's size.
     const metrics = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false, scale: factor };
     this.session.post("Emulation.setDeviceMetricsOverride", metrics);
   }
 
-  /** What pages find in their media query, and what shows before and beside their content. */
+  /** Sets `prefers-color-scheme`, and the background that shows wherever the page has not painted. */
   setColours(scheme: "light" | "dark", background: string): void {
     const features = [{ name: "prefers-color-scheme", value: scheme }];
     this.session.post("Emulation.setEmulatedMedia", { features });
@@ -227,7 +230,7 @@ export class PageConnection {
     session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
       if (name === this.binding) this.handleMessage(payload, executionContextId);
     });
-    // Objects that a page writes to its console would otherwise be kept for a reader who never comes.
+    // Otherwise the browser keeps logged objects alive for a debugger that never reads them.
     session.on("Runtime.consoleAPICalled", ({ args }) => {
       for (const { objectId } of args) if (objectId) session.post("Runtime.releaseObject", { objectId });
     });
@@ -258,7 +261,7 @@ export class PageConnection {
     });
     session.on("Page.windowOpen", ({ url }) => listener.onNewWindow(url));
     session.on("Page.javascriptDialogOpening", ({ type }) => {
-      // The page has its own dialogs. One that asks to stay open when it shall close does stay.
+      // The page has its own dialogs. If it objects to being closed, it stays open.
       session.post("Page.handleJavaScriptDialog", { accept: type === "alert" || this.mustLeave });
       if (type === "beforeunload" && !this.mustLeave) listener.onCloseRefused();
     });
@@ -273,7 +276,7 @@ export class PageConnection {
     return auxData.isDefault && auxData.frameId === this.targetId;
   }
 
-  /** Addresses that the browser makes up itself, such as "about:blank", can't be refused beforehand. */
+  /** Navigations that make no request, such as to "about:blank", can't be blocked beforehand. */
   private returnHome(url: string): void {
     const isOurs = url.startsWith(`${this.origin}/`);
     // Before its first request a page is empty, and after a failed one it shows the browser's own page.
@@ -311,7 +314,7 @@ export class PageConnection {
     void this.settle(request.id, answer, contextId);
   }
 
-  /** Only the document that asked gets the answer. */
+  /** Only the calling document gets the reply. */
   private async settle(id: number, answer: Promise<unknown>, contextId: string): Promise<void> {
     let message: PreparedMessage;
     try {

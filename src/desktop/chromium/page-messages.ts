@@ -1,7 +1,7 @@
 import type { KeyPress } from "../../shared/settings/accelerators.ts";
 import type { ShownMenu } from "./menu-bar.ts";
 
-/** What a page tells the shell. The shell checks who sent it; the page can't say that. */
+/** Messages from a page to the shell. The shell determines the sender; the page can't claim one. */
 export type FromPage =
   | { readonly kind: "request"; readonly id: number; readonly channel: string; readonly args: Packed }
   | { readonly kind: "message"; readonly channel: string; readonly args: Packed }
@@ -14,12 +14,15 @@ export type FromPage =
   | { readonly kind: "menu"; readonly id: number }
   | { readonly kind: "link"; readonly address: string };
 
-/** What the shell tells a page, in one ordered stream. */
+/** Messages from the shell to a page, in one ordered stream. */
 export type ToPage =
   | { readonly kind: "answer"; readonly id: number; readonly value: Packed }
   | { readonly kind: "failure"; readonly id: number; readonly message: string }
   | { readonly kind: "push"; readonly value: Packed }
-  /** The push that was last sent with this key, with a change. Another key may be forgotten. */
+  /**
+   * A change to the push that was last sent with this key. It may also evict another key from the page's
+   * cache.
+   */
   | {
       readonly kind: "changed-push";
       readonly key: string;
@@ -27,7 +30,7 @@ export type ToPage =
       readonly forget?: string | undefined;
     }
   | { readonly kind: "title"; readonly title: string }
-  /** The key presses that the menu wants, and what its bar shows. */
+  /** The menu's shortcuts, and what its bar shows. */
   | {
       readonly kind: "menu";
       readonly keys: readonly string[];
@@ -37,6 +40,6 @@ export type ToPage =
 
 export interface Packed {
   readonly value: unknown;
-  /** Whether the value has marks for what JSON can't say. */
+  /** Whether the value has markers for what JSON can't represent. */
   readonly isMarked: boolean;
 }

@@ -5,14 +5,17 @@ import { markValue, unmarkValue } from "./message-format.ts";
 import type { FromPage, Packed, ToPage } from "./page-messages.ts";
 
 export interface PageSettings {
-  /** The function of the page that reaches the shell. It is gone before the page's own scripts run. */
+  /**
+   * The global function through which the page calls the shell. It is removed before the page's own scripts
+   * run.
+   */
   readonly binding: string;
-  /** The object of the page through which the shell reaches it. */
+  /** The global object through which the shell calls the page. */
   readonly receiver: string;
   /** Only pages of this origin get a bridge. */
   readonly origin: string;
   readonly isMac: boolean;
-  /** The address of the picture that stands for the window, in its title and in task bars. */
+  /** The address of the window's icon, for its title bar and task bars. */
   readonly icon: string;
 }
 
@@ -20,12 +23,15 @@ export interface PageSettings {
 interface PageReceiver {
   /** Takes a list of messages as JSON. */
   receive(messages: string): void;
-  /** For large messages, which come faster as a file. Answers false when the page may not load it. */
+  /** For large messages, which are faster to fetch. Returns false when the page may not fetch it. */
   load(address: string): Promise<boolean>;
   takeFile(id: number): unknown;
 }
 
-/** The script that each page runs before its own: it makes the page's transport and hands it to the bridge. */
+/**
+ * The script that runs in each page before its own: it creates the page's transport and hands it to the
+ * bridge.
+ */
 export function pageScript(settings: PageSettings, bridgeScript: string): string {
   const parts = [runInPage, markValue, unmarkValue, applyChange, createMenuBar].map(String);
   // Some compilers wrap functions into a call of their helper "__name", which pages don't have.
@@ -38,7 +44,7 @@ ${bridgeScript}
   })();`;
 }
 
-/** Runs in the page, as text: it may use nothing from outside but its arguments. */
+/** Serialised into the page: it may use nothing but its arguments. */
 function runInPage(
   settings: PageSettings,
   mark: typeof markValue,
@@ -55,28 +61,28 @@ function runInPage(
   };
 
   /**
-   * Keeps the browser's own action from happening, yet lets the page go on as if nobody had touched the
-   * event. Acts when all of the page's listeners have left it alone, wherever they stopped it.
+   * Prevents the browser's default action, while the page still sees the event as not prevented. Calls `act`
+   * if none of the page's listeners prevented it, even if they stopped its propagation.
    */
   const takeOver = (event: Event, act: () => void) => {
-    let isTaken = false;
+    let isPrevented = false;
     event.preventDefault();
     Object.defineProperties(event, {
-      defaultPrevented: { get: () => isTaken },
+      defaultPrevented: { get: () => isPrevented },
       preventDefault: {
         value: () => {
-          isTaken = true;
+          isPrevented = true;
         },
       },
       returnValue: {
-        get: () => !isTaken,
+        get: () => !isPrevented,
         set: (value) => {
-          isTaken ||= !value;
+          isPrevented ||= !value;
         },
       },
     });
     setTimeout(() => {
-      if (!isTaken) act();
+      if (!isPrevented) act();
     });
   };
 
@@ -100,8 +106,8 @@ function runInPage(
     const { key, code, ctrlKey, altKey, shiftKey, metaKey } = event;
     const press = { key, code, ctrlKey, altKey, shiftKey, metaKey };
     takeOver(event, () => {
-      // The shell takes back what the input method has begun to write. Only then may the field lose the
-      // focus for a moment, which makes the method forget it: earlier, the text would stay.
+      // The shell cancels the input method's composition. Only then may the field be blurred briefly, which
+      // resets the input method; any earlier, the composed text would stay.
       if (key === "Process") window.addEventListener("compositionend", leaveField, { once: true });
       const isForBar = key === "F10" && !(ctrlKey || altKey || shiftKey || metaKey);
       if (!isForBar || !menuBar?.open()) post({ kind: "key", press });
@@ -122,8 +128,8 @@ function runInPage(
   };
   window.addEventListener("contextmenu", onContextMenu, true);
 
-  // The browser would remember its own zoom for ever. A listener that came only with the Ctrl key would
-  // miss the first turns of the wheel while the page is busy.
+  // The browser would persist its own zoom level. A listener added only when Ctrl goes down would miss the
+  // first wheel events while the page is busy.
   const refuseZoom = (event: WheelEvent) => {
     if (event.ctrlKey) event.preventDefault();
   };
@@ -154,7 +160,7 @@ function runInPage(
   window.addEventListener("click", onClick);
   window.addEventListener("auxclick", onClick);
 
-  // The browser asks the shell before it loads another address, except for those that need no loading.
+  // The shell can block only navigations that make a request; the others are blocked here.
   const { navigation } = window as unknown as { navigation?: EventTarget };
   navigation?.addEventListener("navigate", (event) => {
     const { destination } = event as Event & { destination: { url: string; sameDocument: boolean } };
@@ -226,7 +232,7 @@ function runInPage(
       }
     }
   };
-  /** The last push with each key, which the next one changes. */
+  /** The last push for each key, to which the next change is applied. */
   const known = new Map<string, unknown>();
 
   const receive = (message: ToPage) => {

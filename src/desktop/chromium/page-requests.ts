@@ -5,29 +5,32 @@ import { type DevToolsSession, sentAsBytes } from "./devtools-pipe.ts";
 import { messageFolder, type PageConnection } from "./page-connection.ts";
 
 export interface RequestSources {
-  /** Who answers for an origin. */
+  /** The host of each origin. */
   readonly hosts: ReadonlyMap<string, PageHost>;
   readonly pages: ReadonlyMap<string, PageConnection>;
   /** Messages on their way to a page, by name. */
   readonly files: ReadonlyMap<string, Buffer>;
-  /** Pictures for a page, by name. Each request waits for the next one. */
+  /** Frame sources for a page, by name. Each request waits for the next frame. */
   readonly feeds: ReadonlyMap<string, () => Promise<Buffer>>;
 }
 
-/** Pages can neither open windows of the browser nor ask for devices, whose lists it would show by itself. */
+/**
+ * Pages may neither open browser windows nor request devices, for which the browser would show its own
+ * picker.
+ */
 const documentHeaders = {
   "content-security-policy": "sandbox allow-scripts allow-same-origin allow-forms allow-modals",
   "permissions-policy": "usb=(), serial=(), hid=(), bluetooth=(), midi=(), display-capture=()",
 };
 
-/** Answers what pages load from the application, and refuses to lead their windows elsewhere. */
+/** Serves the application's pages, and blocks navigation of their windows to other addresses. */
 export async function answerRequests(browser: DevToolsSession, sources: RequestSources): Promise<void> {
   browser.on("Fetch.requestPaused", async (paused) => {
     const { requestId, request, frameId, resourceType } = paused;
     const isDocument = resourceType === "Document";
     const page = sources.pages.get(frameId);
     if (isDocument && page && !page.mayLoad(request.url)) {
-      // With this reason the page stays as it was.
+      // With this error reason the current document stays in place.
       browser.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     } else if (isAppAddress(request.url) || new URL(request.url).pathname.startsWith(messageFolder)) {
       const response = await findResponse(paused, sources);

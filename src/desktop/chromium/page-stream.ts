@@ -7,15 +7,15 @@ import type { Packed, ToPage } from "./page-messages.ts";
 /** From this size on a message travels as a file that the page loads: four times faster than as a command. */
 const largeBytes = 128 * 1024;
 const maxUnderWay = 4;
-/** More than a page that keeps up ever lets wait. */
-const manyWaitingBytes = 128 * 1024;
-/** A page that is this far behind has stopped answering. It starts afresh when it comes back. */
-const maxWaitingBytes = 64 * 1024 * 1024;
+/** Above this many queued bytes the page counts as lagging. */
+const laggingBytes = 128 * 1024;
+/** A page that is this far behind has stopped responding. It is reloaded when it recovers. */
+const maxQueuedBytes = 64 * 1024 * 1024;
 
-/** A message in the form in which it is sent, made once for all windows. */
+/** A message that is serialised once for all windows. */
 export class PreparedMessage {
   readonly text: string;
-  /** Whether something in the page may wait for it. */
+  /** Whether it is the reply to a call, which the page may be awaiting. */
   readonly isAnswer: boolean;
   private ownBytes: Buffer | undefined;
 
@@ -35,11 +35,11 @@ export function pack(value: unknown): Packed {
   return { value: marked, isMarked: marked !== value };
 }
 
-/** A push that takes the place of the one before with its key. It must not be altered afterwards. */
+/** A push that replaces the previous one with the same key. It must not be mutated afterwards. */
 export class ReplacingPush {
   readonly key: string;
   readonly value: unknown;
-  /** Windows mostly know the same value, so that this is made once for all of them. */
+  /** Windows usually hold the same previous value, so the difference is computed once for all of them. */
   private written?: { readonly since: unknown; readonly forget?: string; readonly message: PreparedMessage };
 
   constructor(key: string, value: unknown) {
@@ -47,7 +47,7 @@ export class ReplacingPush {
     this.value = value;
   }
 
-  /** For a page that knows an older value, or none. */
+  /** Returns the message for a page that holds an older value, or none. */
   messageSince(since: unknown, forget?: string): PreparedMessage {
     if (!this.written || this.written.since !== since || this.written.forget !== forget) {
       const change = pack(findChange(since, this.value) ?? { fields: {} });
@@ -64,20 +64,20 @@ export interface PageStreamOptions {
   readonly receiver: string;
   /** Messages that the page may load, by the last part of their address. */
   readonly files: Map<string, Buffer>;
-  /** Before this address stands the page's origin. */
+  /** Relative to the page's origin. */
   readonly fileFolder: string;
-  /** The page answers again, but has missed messages. */
+  /** The page responds again, but has missed messages. */
   onMissed(): void;
 }
 
-/** How many replacing pushes a page keeps, to have only their changes sent. */
+/** How many replacing pushes a page caches, so that only their changes need to be sent. */
 const maxKnownValues = 16;
 
-/** Everything that one page is told, in order. */
+/** The ordered queue of messages to one page. */
 export class PageStream {
   private readonly options: PageStreamOptions;
   private queue: (PreparedMessage | ReplacingPush)[] = [];
-  /** What the page knows of each key, the longest unchanged first. */
+  /** The value that the page holds for each key, least recently changed first. */
   private known = new Map<string, unknown>();
   private waitingBytes = 0;
   private hasMissed = false;
@@ -89,7 +89,7 @@ export class PageStream {
     this.options = options;
   }
 
-  /** A new document begins. What was meant for the former one is dropped. */
+  /** Starts a new document and drops the messages queued for the previous one. */
   open(contextId: string): void {
     this.close();
     this.contextId = contextId;
@@ -110,10 +110,10 @@ export class PageStream {
   }
 
   get isBehind(): boolean {
-    return this.waitingBytes > manyWaitingBytes;
+    return this.waitingBytes > laggingBytes;
   }
 
-  /** A push that still waits and has the same key is not sent any more. */
+  /** A queued push with the same key is dropped. */
   add(message: PreparedMessage | ReplacingPush): void {
     if (this.contextId === undefined || this.hasMissed) return;
     if (message instanceof ReplacingPush) {
@@ -122,7 +122,7 @@ export class PageStream {
       this.waitingBytes += message.text.length;
     }
     this.queue.push(message);
-    if (this.waitingBytes > maxWaitingBytes) {
+    if (this.waitingBytes > maxQueuedBytes) {
       this.queue = [];
       this.waitingBytes = 0;
       this.hasMissed = true;
@@ -142,7 +142,7 @@ export class PageStream {
     }
   }
 
-  /** What a push changes is only known when its turn has come. From then on it can't be replaced. */
+  /** A push's difference is computed only when it is about to be sent. From then on it can't be replaced. */
   private prepare(index: number): PreparedMessage | undefined {
     const message = this.queue[index];
     if (!(message instanceof ReplacingPush)) return message;
@@ -160,8 +160,8 @@ export class PageStream {
   }
 
   /**
-   * What waits for an answer in the page goes on only after the command that brought it. An answer is
-   * therefore the last message of its command, or newer pushes would overtake it.
+   * Code that awaits a reply in the page resumes only after the command that delivered it. A reply is
+   * therefore the last message of its batch, or newer pushes would overtake it.
    */
   private countTogether(): number {
     let bytes = 0;
@@ -195,7 +195,7 @@ export class PageStream {
     this.isLoading = true;
     void this.run(`load(${JSON.stringify(fileFolder + name)})`, (hasLoaded) => {
       this.isLoading = false;
-      // The page's own policy may forbid it to load anything.
+      // The page's content security policy may forbid the fetch.
       if (hasLoaded === false) this.sendTogether([message]);
     }).finally(() => files.delete(name));
   }

@@ -15,7 +15,7 @@ const checks: { readonly [Name in Kind]: (message: Record<string, unknown>) => b
   link: ({ address }) => isText(address),
 };
 
-/** Answers none for what our own script can't have sent. */
+/** Returns undefined for anything that our own script can't have sent. */
 export function readPageMessage(text: string): FromPage | undefined {
   const message = parse(text);
   if (!isRecord(message) || !isText(message.kind) || !Object.hasOwn(checks, message.kind)) return undefined;

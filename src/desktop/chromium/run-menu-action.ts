@@ -2,7 +2,7 @@ import type { MenuRole } from "../desktop.ts";
 import type { ChromiumWindow } from "./chromium-window.ts";
 import type { MenuAction } from "./menu-keys.ts";
 
-/** What a menu entry can ask of the application as a whole. */
+/** The application-wide operations that menu entries use. */
 export interface MenuTarget {
   readonly windows: ReadonlySet<ChromiumWindow>;
   readonly isPackaged: boolean;
@@ -11,7 +11,7 @@ export interface MenuTarget {
   hideOtherApplications(): void;
 }
 
-/** Carries out an entry of the menu for the window in which the person is. */
+/** Runs a menu entry for the focused window. */
 export function runMenuAction(
   action: MenuAction,
   window: ChromiumWindow | undefined,

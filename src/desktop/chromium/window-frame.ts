@@ -21,12 +21,12 @@ type FrameOptions = Pick<
   | "canBeFullScreen"
 >;
 
-/** A window manager gives a window the keyboard some time after it has brought it back. */
+/** A window manager focuses a window some time after restoring it. */
 const keyboardMs = 100;
 
 /**
- * The window on the screen around a page. Some operations are the browser's, others the system's; they
- * are carried out one after the other, in call order.
+ * The native window around a page. Some operations go to the browser, others to the window system; they run
+ * one at a time, in call order.
  */
 export class WindowFrame {
   private readonly session: DevToolsSession;
@@ -39,8 +39,8 @@ export class WindowFrame {
   isHiddenByMinimising = false;
 
   /**
-   * To be called while the page still waits: it is measured before it runs. A window with an owner opens
-   * over the middle of that, and stays in front of it.
+   * Call it while the page is still paused: it is measured before it runs. A window with an owner is centred
+   * over the owner and stays in front of it.
    */
   constructor(
     session: DevToolsSession,
@@ -78,7 +78,7 @@ export class WindowFrame {
     });
   }
 
-  /** Returns undefined where the system doesn't tell. */
+  /** Returns undefined where the system can't report it. */
   async hasKeyboard(): Promise<boolean | undefined> {
     return (await this.system)?.hasKeyboard();
   }
@@ -89,7 +89,7 @@ export class WindowFrame {
     return (system ? await system.readOuterArea() : await this.readState().catch(ignoreRefusal)) ?? undefined;
   }
 
-  /** Answers whether the window has the keyboard then. A window manager can refuse it. */
+  /** Returns whether the window then has keyboard focus. A window manager can refuse it. */
   async activate(): Promise<boolean> {
     let hasKeyboard = false;
     await this.enqueue(async () => {
@@ -99,15 +99,14 @@ export class WindowFrame {
         await wait(10);
         hasKeyboard = await system.hasKeyboard();
       }
-      // Not before: from then on the browser takes it for the window with the keyboard.
+      // Not earlier: from here on the browser assumes that the window has keyboard focus.
       await this.session.send("Page.bringToFront");
     });
     return hasKeyboard;
   }
 
   /**
-   * Under some window managers the browser misses that a window which was minimised has the keyboard
-   * again, and the person types in vain.
+   * Under some window managers the browser misses that a restored window has focus again, and ignores typing.
    */
   noticeKeyboard(): void {
     void this.enqueue(async () => {
@@ -120,7 +119,7 @@ export class WindowFrame {
     void this.enqueue(() => this.setBounds({ left, top }));
   }
 
-  /** It stays over the middle of its owner or screen. */
+  /** The window stays centred on its owner or screen. */
   resize(size: Size): void {
     void this.enqueue(() => this.setSize(size));
   }
@@ -184,7 +183,7 @@ interface Size {
 }
 
 interface ScreenFacts extends Area {
-  /** Pixels of the screen for each one of a page. */
+  /** Screen pixels per CSS pixel. */
   readonly scale: number;
 }
 
@@ -197,7 +196,7 @@ async function readScreen(session: DevToolsSession): Promise<ScreenFacts> {
   return result.value;
 }
 
-/** The middle of the owner or else of the screen, of which the window never takes more than there is. */
+/** Centres the window on its owner, or else on the screen, and limits it to the screen's size. */
 function centred(size: Size, screen: Area, around: Area = screen): Protocol.Browser.Bounds {
   const width = Math.min(size.width, screen.width);
   const height = Math.min(size.height, screen.height);

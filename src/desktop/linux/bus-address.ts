@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 
-/** The person's session bus, where there can be one. */
+/** Returns the address of the session bus, if there can be one. */
 export function sessionBusAddress(env: NodeJS.ProcessEnv): string | undefined {
   if (env.DBUS_SESSION_BUS_ADDRESS) return env.DBUS_SESSION_BUS_ADDRESS;
   const path = env.XDG_RUNTIME_DIR && join(env.XDG_RUNTIME_DIR, "bus");

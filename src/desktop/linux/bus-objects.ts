@@ -12,11 +12,11 @@ export interface BusInterface {
 export interface BusMethod {
   readonly takes: readonly string[];
   readonly answers: readonly string[];
-  /** Called with arguments of the types in `takes`; a `BusError` becomes the answer. */
+  /** Called with arguments of the types in `takes`; a thrown `BusError` becomes the error reply. */
   run(...args: unknown[]): readonly unknown[];
 }
 
-/** The method that a call means, or a `BusError` for the caller. */
+/** Returns the method that a call addresses, or a `BusError` for the caller. */
 export function findMethod(interfaces: readonly BusInterface[], call: BusMessage): BusMethod {
   const found = [...interfaces, ...standardInterfaces(interfaces)].find(
     ({ name }) => name === call.interface,
@@ -29,7 +29,7 @@ export function findMethod(interfaces: readonly BusInterface[], call: BusMessage
   );
 }
 
-/** What every object has to answer beside its own interfaces. */
+/** The standard interfaces that every object implements besides its own. */
 function standardInterfaces(interfaces: readonly BusInterface[]): BusInterface[] {
   const propertiesOf = (name: string) => interfaces.find((one) => one.name === name)?.properties ?? {};
   return [

@@ -91,7 +91,7 @@ test("a call that gets no proper answer is rejected", async () => {
   await expect(lost).rejects.toMatchObject(kind("Disconnected"));
 });
 
-/** Answers the name of somebody on the bus who takes calls and never answers. */
+/** Returns the bus name of a peer that accepts calls and never replies. */
 async function openSilentPeer(address: string): Promise<string> {
   const stream = connect(socketPaths(address)[0] ?? "");
   const connection = createConnection({ stream, authMethods: ["EXTERNAL"] });

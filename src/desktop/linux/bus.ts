@@ -6,8 +6,8 @@ import { BusError } from "./bus-error.ts";
 import { type BusInterface, findMethod } from "./bus-objects.ts";
 
 /**
- * A connection to a D-Bus message bus: calls, signals, and objects of our own for others to call.
- * Dictionaries are lists of pairs, and a value whose type is open carries it: `["u", 3]`.
+ * A connection to a D-Bus message bus: calls, signals, and exported objects. Dictionaries are lists of pairs,
+ * and a variant carries its type: `["u", 3]`.
  */
 export class Bus {
   private readonly waiting = new Map<number, (answer: BusMessage | Error) => void>();
@@ -31,7 +31,7 @@ export class Bus {
     socket.on("close", () => this.close());
   }
 
-  /** Answers none when there is no bus at the address, or none that lets us in. */
+  /** Returns undefined when there is no bus at the address, or it refuses the connection. */
   static async open(address: string, timeoutMs = 15_000): Promise<Bus | undefined> {
     const paths = socketPaths(address);
     if (paths.length === 0) return undefined;
@@ -59,7 +59,9 @@ export class Bus {
     return undefined;
   }
 
-  /** Calls a method. Rejects with a `BusError` when nobody answers, or with something else than announced. */
+  /**
+   * Calls a method. Rejects with a `BusError` when there is no reply, or one with an unexpected signature.
+   */
   async call<Answer extends readonly unknown[] = []>(call: MethodCall): Promise<Answer> {
     const { answers = "", timeoutMs = 25_000, args, takes, ...message } = call;
     const answer = await new Promise<BusMessage | Error>((resolve) => {
@@ -98,7 +100,7 @@ export class Bus {
     };
   }
 
-  /** Tells whether somebody has the name: at once, and whenever that changes. */
+  /** Reports whether the name has an owner: at once, and on every change. */
   watchName(name: string, listener: (hasOwner: boolean) => void): Unsubscribe {
     let isKnown = false;
     const stop = this.onSignal({ ...daemon, member: "NameOwnerChanged", arg0: name }, ([, , owner]) => {
@@ -118,7 +120,7 @@ export class Bus {
     );
   }
 
-  /** True when somebody has the name, or would be started by a call. */
+  /** True when the name has an owner or is activatable. */
   async canReach(name: string): Promise<boolean> {
     if (await this.hasOwner(name)) return true;
     return this.callDaemon<[string[]]>("ListActivatableNames", { answers: "as" }).then(
@@ -127,7 +129,7 @@ export class Bus {
     );
   }
 
-  /** Answers false when somebody else has the name. */
+  /** Returns false when another connection owns the name. */
   async takeName(name: string): Promise<boolean> {
     const doNotQueue = 4;
     const [result] = await this.callDaemon<[number]>("RequestName", {
@@ -138,7 +140,7 @@ export class Bus {
     return result === 1;
   }
 
-  /** Lets others call an object of ours. */
+  /** Exports an object. */
   serve(path: string, interfaces: readonly BusInterface[]): Unsubscribe {
     this.objects.set(path, interfaces);
     return () => {
@@ -150,7 +152,7 @@ export class Bus {
     if (!this.isClosed) this.send({ path, ...signal, type: 4, ...body(takes, args) });
   }
 
-  /** Calls that still wait are rejected. */
+  /** Pending calls are rejected. */
   close(): void {
     if (this.isClosed) return;
     this.isClosed = true;
@@ -213,7 +215,7 @@ export interface MethodCall {
   readonly path: string;
   readonly interface: string;
   readonly member: string;
-  /** Types of the arguments and of the answer, such as "sa{sv}". */
+  /** Signatures of the arguments and of the reply, such as "sa{sv}". */
   readonly takes?: string;
   readonly args?: readonly unknown[];
   readonly answers?: string;
@@ -224,14 +226,14 @@ export interface SignalSource {
   readonly path?: string;
   readonly interface: string;
   readonly member: string;
-  /** The first argument, where only some are of interest. */
+  /** Matches only signals with this first argument. */
   readonly arg0?: string;
 }
 
-/** The value of a received argument whose type is open. */
-export function openValue(value: unknown): unknown {
+/** Unwraps a received variant. */
+export function unwrapVariant(value: unknown): unknown {
   const [types, [inner]] = value as [[{ type: string }], [unknown]];
-  return types[0].type === "v" ? openValue(inner) : inner;
+  return types[0].type === "v" ? unwrapVariant(inner) : inner;
 }
 
 const daemon = { path: "/org/freedesktop/DBus", interface: "org.freedesktop.DBus" };

@@ -28,8 +28,8 @@ type Content = ReadonlyMap<number, Property>;
 class SilentOwnerError extends Error {}
 
 /**
- * What people copy and paste. On X11 nobody keeps it but the program that it was copied in:
- * others ask that program, as long as it runs.
+ * The X11 clipboard. The content is held by the program that copied it, and others request it from that
+ * program for as long as it runs.
  * https://www.x.org/releases/X11R7.7/doc/xorg-docs/icccm/icccm.html#Peer_to_Peer_Communication_by_Means_of_Selections
  */
 export function openClipboard(display: X11Display | undefined): Desktop["clipboard"] {
@@ -52,7 +52,7 @@ export function openClipboard(display: X11Display | undefined): Desktop["clipboa
   });
 
   const answer = ({ requestor, selection, target, property: wanted, time }: SelectionRequest) => {
-    // Old programs name no property and mean the one that is called like what they want.
+    // Obsolete clients name no property; the target then serves as the property.
     const place = wanted || target;
     const form = own.get(target);
     if (form) writeInPieces(requestor, place, form);

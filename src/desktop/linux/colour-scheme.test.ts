@@ -17,7 +17,7 @@ test("the desktop's colour scheme is known from the start and followed", async (
   const name = "org.freedesktop.portal.Settings";
   const read = (group: unknown, key: unknown) => {
     const isScheme = group === "org.freedesktop.appearance" && key === "color-scheme";
-    // This old call wraps its answer twice.
+    // This deprecated method wraps its result in two variants.
     return [["v", ["u", isScheme ? 1 : 0]]];
   };
   portal.serve(path, [{ name, methods: { Read: { takes: ["s", "s"], answers: ["v"], run: read } } }]);

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { Emitter } from "../../shared/emitter.ts";
 import type { Desktop } from "../desktop.ts";
-import { type Bus, openValue } from "./bus.ts";
+import { type Bus, unwrapVariant } from "./bus.ts";
 import { BusError } from "./bus-error.ts";
 
 const portal = {
@@ -20,7 +20,7 @@ export async function openColourScheme(bus: Bus | undefined): Promise<Desktop["c
   const listeners = new Emitter();
   let isDark = false;
   const update = (value: unknown) => {
-    const isNowDark = openValue(value) === prefersDark;
+    const isNowDark = unwrapVariant(value) === prefersDark;
     if (isNowDark === isDark) return;
     isDark = isNowDark;
     listeners.emit();
@@ -36,7 +36,7 @@ export async function openColourScheme(bus: Bus | undefined): Promise<Desktop["c
         if (!(error instanceof BusError)) throw error;
       },
     );
-    // A portal that is only being started answers late; its answer then counts as a change.
+    // A portal that is still starting replies late; its value is then reported as a change.
     await Promise.race([reading, wait(300, undefined, { ref: false })]);
   }
   return {

@@ -11,7 +11,7 @@ declare module "@homebridge/dbus-native" {
 
   export interface BusMessage {
     serial: number;
-    /** 1 call, 2 answer, 3 error, 4 signal. */
+    /** 1 method call, 2 reply, 3 error, 4 signal. */
     type: number;
     flags?: number;
     path?: string;

@@ -61,7 +61,7 @@ function ignoreUnreadable(error: unknown): undefined {
   if (errorCode(error) === undefined) throw error;
 }
 
-/** Returns undefined for what is no application with a window of its own. */
+/** Returns undefined unless the entry is an application with a window of its own. */
 export function parseEntry(id: string, text: string): DesktopEntry | undefined {
   const group = text.split(/^\[/m).find((part) => part.startsWith("Desktop Entry]")) ?? "";
   const pairs = [...group.matchAll(/^([\w-]+(?:\[[^\]\n]*\])?) *= *(.*)$/gm)];

@@ -5,8 +5,8 @@ import { findKeyPress, type KeyboardTables, type KeyPress, readKeyboard } from "
 import { ignoreRefusal, isWaylandSession, type X11Display } from "./x11-display.ts";
 
 /**
- * Keys that reach the application whatever window has the keyboard. In a Wayland session there is an
- * X11 display, too, but it hears only the keys that are meant for its own windows.
+ * Shortcuts that work whichever window has focus. A Wayland session has an X11 display too, but that receives
+ * only the keys meant for its own windows.
  */
 export function openGlobalShortcuts(
   display: X11Display | undefined,
@@ -70,7 +70,7 @@ class GrabbedKeys implements GlobalShortcuts {
     return wanted && keyboard && findKeyPress(keyboard, wanted);
   }
 
-  /** The server refuses keys that another program has, but says so only later. */
+  /** The server refuses keys that another program has grabbed, but reports that asynchronously. */
   private async grab({ keycode, modifiers }: KeyPress): Promise<boolean> {
     const { client, root } = this.display;
     const grabs = modifiers.map((held) =>

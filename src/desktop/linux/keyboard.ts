@@ -1,19 +1,19 @@
 import type { ParsedAccelerator } from "../../shared/settings/accelerators.ts";
 import type { X11Display } from "./x11-display.ts";
 
-/** What an X11 server tells of its keyboard. */
+/** An X11 server's keyboard mapping. */
 export interface KeyboardTables {
   readonly firstKeycode: number;
-  /** For each key the symbols it writes: alone, with Shift, and the same two of a second layout. */
+  /** The keysyms of each key: plain, with Shift, and the same two of a second layout. */
   readonly symbols: readonly (readonly number[])[];
-  /** For each of the eight modifiers the keys that stand for it. */
+  /** The keycodes of each of the eight modifiers. */
   readonly modifiers: readonly (readonly number[])[];
 }
 
-/** A key with its modifiers, which are bits of a number. */
+/** A key with its modifier mask. */
 export interface KeyPress {
   readonly keycode: number;
-  /** Once with each state of the keys that are switched on, not held: CapsLock and NumLock. */
+  /** One mask for each combination of the lock keys CapsLock and NumLock. */
   readonly modifiers: readonly number[];
 }
 
@@ -21,7 +21,7 @@ const [shift, capsLock, control] = [1, 2, 4];
 const [altSymbol, numLockSymbol] = [0xffe9, 0xff7f];
 const firstFunctionKey = 0xffbe;
 
-/** Letters, digits and signs have the number of their character; these are the others. */
+/** The keysym of a letter, digit or sign is its character code; these are the others. */
 const namedSymbols: Readonly<Record<string, number>> = {
   Space: 0x20,
   Plus: 0x2b,
@@ -80,7 +80,7 @@ export function findPlainKeycode(keyboard: KeyboardTables, layout: number, sign:
   return index < 0 ? undefined : keyboard.firstKeycode + index;
 }
 
-/** None when the keyboard has no such key. */
+/** Returns undefined when the keyboard has no such key. */
 export function findKeyPress(keyboard: KeyboardTables, wanted: ParsedAccelerator): KeyPress | undefined {
   const keycode = findKey(keyboard, symbolOf(wanted.key));
   if (keycode === undefined) return undefined;

@@ -1,19 +1,19 @@
 import { createCipheriv, createDecipheriv, getDiffieHellman, hkdfSync, randomBytes } from "node:crypto";
-import { type Bus, openValue } from "./bus.ts";
+import { type Bus, unwrapVariant } from "./bus.ts";
 import { BusError } from "./bus-error.ts";
 
 export interface KeyRequest {
   /** The entry's name in the keyring, which people see. */
   readonly application: string;
   readonly keyBytes: number;
-  /** The keyring is about to ask the person for a password, which takes as long as it takes. */
+  /** The keyring is about to prompt for a password, which can take any amount of time. */
   onPrompt(): void;
 }
 
 /**
- * Answers the random key that the person's keyring holds for this application, and puts one there the
- * first time. None when there is no keyring or the person keeps it locked.
- * The protocol: https://specifications.freedesktop.org/secret-service-spec/latest/
+ * Returns this application's random key from the keyring, and creates it on first use. Returns undefined when
+ * there is no keyring or it stays locked.
+ * https://specifications.freedesktop.org/secret-service-spec/latest/
  */
 export async function fetchKeyFromKeyring(bus: Bus, request: KeyRequest): Promise<Buffer | undefined> {
   try {
@@ -21,7 +21,7 @@ export async function fetchKeyFromKeyring(bus: Bus, request: KeyRequest): Promis
     const stored = await findKey(bus, session, request);
     if (stored !== undefined) return stored;
     await storeKey(bus, session, request);
-    // Another start may have stored one at the same moment. Both take the older one.
+    // Another instance may have stored a key at the same moment. Both use the older one.
     return await findKey(bus, session, request);
   } catch (error) {
     if (error instanceof BusError) return undefined;
@@ -29,7 +29,7 @@ export async function fetchKeyFromKeyring(bus: Bus, request: KeyRequest): Promis
   }
 }
 
-/** The path of something in the keyring; "/" stands for nothing. */
+/** An object path in the keyring; "/" means none. */
 type Path = string;
 type Secret = [session: Path, parameters: Buffer, value: Buffer, contentType: string];
 
@@ -91,7 +91,7 @@ async function unlock(bus: Bus, paths: readonly Path[], onPrompt: () => void): P
   await askPerson(bus, prompt, onPrompt);
 }
 
-/** Lets the keyring ask what it has to ask. A `BusError` when the person declines. */
+/** Shows the keyring's prompt. Rejects with a `BusError` when the person dismisses it. */
 async function askPerson(bus: Bus, prompt: Path, onPrompt: () => void): Promise<unknown> {
   if (prompt === "/") return undefined;
   onPrompt();
@@ -105,7 +105,7 @@ async function askPerson(bus: Bus, prompt: Path, onPrompt: () => void): Promise<
     await bus.call(ask);
     const [isDismissed, result] = (await Promise.race([answer, bus.closed])) ?? [true];
     if (isDismissed) throw new BusError("org.freedesktop.Secret.Error.IsLocked", "The keyring stays locked");
-    return openValue(result);
+    return unwrapVariant(result);
   } finally {
     stop();
   }
@@ -135,7 +135,7 @@ async function openSession(bus: Bus): Promise<Session> {
     args: ["dh-ietf1024-sha256-aes128-cbc-pkcs7", ["ay", exchange.generateKeys()]],
     answers: "vo",
   });
-  const shared = exchange.computeSecret(openValue(output) as Buffer);
+  const shared = exchange.computeSecret(unwrapVariant(output) as Buffer);
   const key = Buffer.from(hkdfSync("sha256", shared, "", "", 16));
   return {
     path,

@@ -18,8 +18,8 @@ import { isWaylandSession, X11Display } from "./x11-display.ts";
 import { openWindowSystem } from "./x11-windows.ts";
 
 /**
- * Everything of a Linux desktop but what the windows show: services on the session's message bus, the
- * X11 display, and small programs. Each of them may be missing; what needs it is then unavailable.
+ * The Linux desktop's services other than page rendering: the session bus, the X11 display, and helper
+ * programs. Each may be missing; what depends on it is then unavailable.
  */
 export async function openLinuxServices(options: ServiceOptions): Promise<SystemServices> {
   const { name, folders, env, runRole } = options;

@@ -13,7 +13,7 @@ export const linux: OperatingSystem = {
   openServices: openLinuxServices,
 };
 
-/** The same for every start, whatever it was started from. */
+/** Must be the same for every instance, however it was launched. */
 async function socketFolder({ name, env }: InstanceClaim): Promise<string> {
   const userId = process.getuid?.();
   for (const base of [env.XDG_RUNTIME_DIR, `/run/user/${userId}`]) {

@@ -7,7 +7,7 @@ import type { Desktop } from "../desktop.ts";
 export function openLoginItem(
   applicationData: string,
   name: string,
-  /** Program and arguments that start the application; none where it can't be started by itself. */
+  /** The command that starts the application; undefined where there is none. */
   command: readonly string[] | undefined,
 ): Desktop["loginItem"] {
   const path = join(applicationData, "autostart", `${name}.desktop`);

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openPrivateBus, type PrivateBus } from "../../../tests/support/private-bus.ts";
 import { openPrivateDisplay, type PrivateDisplay } from "../../../tests/support/private-display.ts";
-import { type Bus, openValue } from "./bus.ts";
+import { type Bus, unwrapVariant } from "./bus.ts";
 import { openNotifications } from "./notifications.ts";
 
 let privateBus: PrivateBus;
@@ -40,7 +40,7 @@ test("a notification is shown as written, and a click on it arrives", async () =
   const list = { ...dunst, member: "NotificationListHistory", answers: "aa{sv}" };
   const [[notification]] = await bus.call<[[string, unknown][][]]>(list);
   expect(
-    Object.fromEntries((notification ?? []).map(([key, value]) => [key, openValue(value)])),
+    Object.fromEntries((notification ?? []).map(([key, value]) => [key, unwrapVariant(value)])),
   ).toMatchObject({
     appname: "App",
     summary: "Task <done>",
@@ -58,7 +58,7 @@ async function countShown(bus: Bus): Promise<unknown> {
     takes: "ss",
     args: [dunst.interface, "displayedLength"],
   });
-  return openValue(count);
+  return unwrapVariant(count);
 }
 
 test("a plain server gets plain text, and no buttons that it can't show", async () => {

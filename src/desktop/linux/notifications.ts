@@ -12,7 +12,7 @@ export async function openNotifications(bus: Bus | undefined, application: strin
   if (bus === undefined) return { isAvailable: false, show() {} };
 
   let isAvailable = await bus.canReach(name);
-  // When applications open with the session, this one may be quicker than the server.
+  // At login the application may start before the notification server.
   bus.watchName(name, (hasOwner) => {
     isAvailable ||= hasOwner;
   });
@@ -43,7 +43,7 @@ export async function openNotifications(bus: Bus | undefined, application: strin
     },
     show(notification) {
       show(notification).catch((error: unknown) => {
-        // A server that went away, or refuses, costs the person this notification and nothing else.
+        // If the server is gone or refuses, only this notification is lost.
         if (!(error instanceof BusError)) throw error;
       });
     },

@@ -44,7 +44,7 @@ async function showInFileManager(path: string, bus: Bus): Promise<boolean> {
 
 const openers = [["xdg-open"], ["gio", "open"]];
 
-/** The first of the programs that this computer has decides. */
+/** Uses the first of the programs that is installed. */
 async function openWith(
   programs: readonly (readonly string[])[],
   target: string,
@@ -59,8 +59,8 @@ async function openWith(
 }
 
 /**
- * Some openers end at once, others run as long as the program that they opened. That one outlives us,
- * and we don't wait for it. Returns the failure, if there is one.
+ * Some openers exit at once, others run as long as the program that they opened, so we don't wait for those.
+ * Returns the failure, if there is one.
  */
 export function startDetached(
   program: string,

@@ -21,7 +21,7 @@ export function openScreen(display: X11Display | undefined): Screen {
   };
 }
 
-/** Panels are known only for all monitors together, so each monitor's part is cut out of that. */
+/** The work area is reported only for all monitors together, so it is intersected with each monitor. */
 export function workArea(
   monitors: readonly Area[],
   desktop: Area | undefined,

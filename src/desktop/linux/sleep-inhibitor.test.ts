@@ -46,7 +46,7 @@ test.each([
     service.serve(path, [{ name: interfaceName, methods }]);
     await service.takeName(name);
 
-    // Released before the service has even answered, it must not stay on for ever.
+    // A lock that is released before the service has replied must not leak.
     keepAwake(await privateBus.connect(), request())();
     await expect.poll(() => calls).toEqual([asked, [42]]);
   },

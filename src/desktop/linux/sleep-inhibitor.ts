@@ -11,9 +11,9 @@ export interface SleepRequest {
 }
 
 /**
- * Keeps the system from going to sleep until the answered function is called; the display may turn
- * off. The desktop's own power service is asked first, because it is the one that would suspend.
- * Where nobody can be asked, nothing happens.
+ * Prevents system sleep until the returned function is called; the display may turn off. The desktop's own
+ * power service is tried first, because it is the one that would suspend. Without any service it does
+ * nothing.
  */
 export function keepAwake(bus: Bus | undefined, request: SleepRequest): () => void {
   const granted = (async () => {
@@ -87,7 +87,10 @@ async function askPowerService(
   };
 }
 
-/** The lock lasts as long as a program that waits for its input to end, which it does with us at the latest. */
+/**
+ * The lock is held by a child that waits for the end of its input, so it ends with this process at the
+ * latest.
+ */
 function askSystem({ application, reason, env }: SleepRequest): () => void {
   const lock = ["--what=sleep", `--who=${application}`, `--why=${reason}`];
   const holder = spawn("systemd-inhibit", [...lock, "cat"], { env, stdio: ["pipe", "ignore", "ignore"] });

@@ -24,13 +24,13 @@ export async function trash(
   try {
     await move(entry, target);
   } catch (error) {
-    // A copy that is whole stays restorable, also when the original could not be removed afterwards.
+    // A complete copy stays restorable, even when the original could not be removed afterwards.
     if (!(await exists(target))) await rm(info, { force: true });
     throw error;
   }
 }
 
-/** Each disk has a trash of its own, so that nothing needs to be copied. Where it can't, the home folder's serves. */
+/** Each volume has its own trash, so that nothing needs to be copied. The home trash is the fallback. */
 async function chooseTrash(entry: string, homeTrash: string, findTop: (folder: string) => Promise<string>) {
   const atHome = { trashFolder: homeTrash, recordedPath: entry };
   await mkdir(homeTrash, { recursive: true, mode: 0o700 });
@@ -42,20 +42,20 @@ async function chooseTrash(entry: string, homeTrash: string, findTop: (folder: s
     () => true,
     (error: unknown) => errorCode(error) === "EEXIST",
   );
-  // On a disk for everybody, someone else may have put a link or a folder of theirs there.
+  // On a shared volume, another user may have planted a link or a folder there.
   const found = isUsable ? await lstat(trashFolder) : undefined;
   if (!found?.isDirectory() || found.uid !== userId) return atHome;
   return { trashFolder, recordedPath: relative(top, entry) };
 }
 
-/** The folder where the disk is mounted that the folder lies on. */
+/** Returns the mount point of the folder's volume. */
 export async function topFolder(folder: string): Promise<string> {
   const above = dirname(folder);
   if ((await stat(above)).dev !== (await stat(folder)).dev || above === folder) return folder;
   return topFolder(above);
 }
 
-/** The record of an entry is written first, and only one can have a name: nothing older is overwritten. */
+/** The info file is created first and exclusively, so that no older entry is overwritten. */
 async function reserveName(trashFolder: string, name: string, recordedPath: string) {
   await mkdir(join(trashFolder, "files"), { recursive: true, mode: 0o700 });
   await mkdir(join(trashFolder, "info"), { recursive: true, mode: 0o700 });

@@ -30,8 +30,8 @@ export class TrayMenu {
   }
 
   /**
-   * What looks the same as before keeps its id: a click into an open menu does what the person saw,
-   * and the panel draws again only what has changed.
+   * Unchanged entries keep their ids: a click in an open menu does what the person saw, and the panel redraws
+   * only what has changed.
    */
   set(entries: readonly MenuEntry[]): void {
     const shown = JSON.stringify(this.items.get(0));

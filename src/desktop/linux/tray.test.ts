@@ -2,7 +2,7 @@ import { PNG } from "pngjs";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { openPrivateBus, type PrivateBus } from "../../../tests/support/private-bus.ts";
 import type { MenuEntry, MenuRole } from "../desktop.ts";
-import { type Bus, openValue } from "./bus.ts";
+import { type Bus, unwrapVariant } from "./bus.ts";
 import { createTray, type TrayHost } from "./tray.ts";
 
 let privateBus: PrivateBus;
@@ -23,7 +23,7 @@ const host = (): TrayHost => ({
   runRole: (role) => roles.push(role),
 });
 
-/** Shows icons, as far as the bus is concerned, and answers their paths. */
+/** Acts as the panel on the bus, and returns the paths of the registered icons. */
 async function openPanel(bus: Bus): Promise<unknown[]> {
   const name = "org.kde.StatusNotifierWatcher";
   const paths: unknown[] = [];
@@ -37,8 +37,8 @@ async function openPanel(bus: Bus): Promise<unknown[]> {
   return paths;
 }
 
-/** The connection that came last to the bus. */
-async function youngestName(bus: Bus): Promise<string> {
+/** Returns the name of the newest connection on the bus. */
+async function newestName(bus: Bus): Promise<string> {
   const daemon = { destination: "org.freedesktop.DBus", path: "/", interface: "org.freedesktop.DBus" };
   const [names] = await bus.call<[string[]]>({ ...daemon, member: "ListNames", answers: "as" });
   return `:1.${Math.max(...names.flatMap((name) => Number(/^:1\.(\d+)$/.exec(name)?.[1] ?? [])))}`;
@@ -49,12 +49,12 @@ test("an icon appears in a panel that opens later, and goes for good", async () 
   let clicks = 0;
   const tray = createTray({ icon, isTemplate: true, tooltip: "App", onClick: () => clicks++ }, host());
   tray.setTitle(" 3");
-  const panelName = await youngestName(panel);
-  await expect.poll(() => youngestName(panel)).not.toBe(panelName);
+  const panelName = await newestName(panel);
+  await expect.poll(() => newestName(panel)).not.toBe(panelName);
   const paths = await openPanel(panel);
   await expect.poll(() => paths).toEqual(["/StatusNotifierItem"]);
 
-  const owner = { destination: await youngestName(panel), path: "/StatusNotifierItem" };
+  const owner = { destination: await newestName(panel), path: "/StatusNotifierItem" };
   const [pairs] = await panel.call<[[string, unknown][]]>({
     ...owner,
     interface: "org.freedesktop.DBus.Properties",
@@ -63,7 +63,7 @@ test("an icon appears in a panel that opens later, and goes for good", async () 
     args: ["org.kde.StatusNotifierItem"],
     answers: "a{sv}",
   });
-  expect(Object.fromEntries(pairs.map(([key, value]) => [key, openValue(value)]))).toMatchObject({
+  expect(Object.fromEntries(pairs.map(([key, value]) => [key, unwrapVariant(value)]))).toMatchObject({
     ToolTip: ["", [], "App 3", ""],
     XAyatanaLabel: "3",
     IconPixmap: [[2, 1, Buffer.from([255, 255, 255, 255, 64, 255, 255, 255])]],
@@ -93,7 +93,7 @@ test("a menu is drawn by the panel, and a click means what the person saw", asyn
   await expect.poll(() => paths).toHaveLength(1);
 
   const menu = {
-    destination: await youngestName(panel),
+    destination: await newestName(panel),
     path: "/StatusNotifierItem/menu",
     interface: "com.canonical.dbusmenu",
   };
@@ -107,8 +107,8 @@ test("a menu is drawn by the panel, and a click means what the person saw", asyn
       ...read,
     });
     return children.map((child) => {
-      const [id, pairs] = openValue(child) as [number, [string, unknown][]];
-      const properties = Object.fromEntries(pairs.map(([key, value]) => [key, openValue(value)]));
+      const [id, pairs] = unwrapVariant(child) as [number, [string, unknown][]];
+      const properties = Object.fromEntries(pairs.map(([key, value]) => [key, unwrapVariant(value)]));
       return { id, ...properties };
     });
   };

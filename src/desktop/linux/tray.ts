@@ -109,7 +109,7 @@ export function createTray(options: TrayOptions, host: TrayHost): Tray {
   };
 }
 
-/** Nothing tells a panel's colour. Where it can't be known, a middle grey is seen on any. */
+/** A panel's colour can't be queried. Where it can't be inferred, a middle grey is visible on any. */
 function panelShade({ env, colourScheme }: TrayHost): number {
   const desktop = env.XDG_CURRENT_DESKTOP ?? "";
   if (/GNOME|Unity/i.test(desktop)) return 255;

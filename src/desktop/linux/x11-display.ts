@@ -66,7 +66,7 @@ export class X11Display {
     this.client.on("end", () => this.close());
   }
 
-  /** Answers none when there is no such display, or it does not let us in. */
+  /** Returns undefined when there is no such display, or it refuses the connection. */
   static async open(env: NodeJS.ProcessEnv, timeoutMs = 15_000): Promise<X11Display | undefined> {
     const name = env.DISPLAY ?? "";
     if (!/:\d{1,4}(\.\d+)?$/.test(name)) return undefined;
@@ -92,7 +92,7 @@ export class X11Display {
     return this.atoms.get(name) ?? 0;
   }
 
-  /** Sends one request and waits for its answer. Rejects with a `DisplayError`. */
+  /** Sends one request and waits for its reply. Rejects with a `DisplayError`. */
   ask<Value>(send: (reply: Reply<Value>) => void): Promise<Value> {
     return new Promise((resolve, reject) => {
       if (this.isClosed) return reject(new DisplayError("The display is gone"));
@@ -107,7 +107,7 @@ export class X11Display {
     });
   }
 
-  /** Runs what sends requests without an answer, unless the connection has ended. */
+  /** Runs a function that sends requests without replies, unless the connection has ended. */
   post<Result>(send: () => Result): Result | undefined {
     return this.isClosed ? undefined : send();
   }
@@ -146,7 +146,7 @@ export class X11Display {
   }
 }
 
-/** The client can't survive a file of keys that it may not read, as after a change of user. */
+/** The client crashes on an Xauthority file that it can't read, as after a change of user. */
 async function withoutUnreadableKeys(env: NodeJS.ProcessEnv) {
   const path = env.XAUTHORITY || join(homedir(), ".Xauthority");
   const isSafe = await access(path, constants.R_OK).then(

@@ -10,7 +10,7 @@ interface Place {
 
 const substructure = (1 << 19) | (1 << 20);
 
-/** The flags in the first field of WM_NORMAL_HINTS. The limits of the size stand in the fields 5 to 8. */
+/** The flags in the first field of WM_NORMAL_HINTS. The size limits are in the fields 5 to 8. */
 const hintFlags = { personsPosition: 1, programsPosition: 4, minSize: 16, maxSize: 32 };
 
 /** What may be done with a window, in the second field of _MOTIF_WM_HINTS, which all window managers read. */
@@ -27,11 +27,11 @@ export class X11Window implements SystemWindow {
   private isShown = false;
   private wasShown = false;
   /**
-   * What was asked for is applied whenever the window comes to the screen: its program writes its own
-   * properties some time after creating it, and a window manager forgets the state of hidden windows.
+   * Requested settings are applied whenever the window is mapped: its program writes its own properties some
+   * time after creating it, and a window manager forgets the state of hidden windows.
    */
-  private readonly wishes = new Map<string, () => Promise<void> | void>();
-  /** Sets again what the window manager knew of the window before it was put away. */
+  private readonly requestedSettings = new Map<string, () => Promise<void> | void>();
+  /** Restores the window manager state that the window had before `putAway`. */
   private restoreState: (() => void) | undefined;
   private lastStep: Promise<void> = Promise.resolve();
 
@@ -46,7 +46,7 @@ export class X11Window implements SystemWindow {
       if (this.isShown) return;
       const { client, root } = this.display;
       this.set("_NET_WM_STATE", "ATOM", []);
-      for (const apply of this.wishes.values()) await apply();
+      for (const apply of this.requestedSettings.values()) await apply();
       this.restoreState?.();
       this.restoreState = undefined;
       const place = await this.readPlace();
@@ -102,8 +102,8 @@ export class X11Window implements SystemWindow {
   }
 
   /**
-   * The window manager has put the window into a frame. When it should be hidden, the manager was
-   * quicker: the window was caught late, or hidden again at once.
+   * The window manager has reparented the window into a frame. If it should be hidden, we lost a race: the
+   * window was caught late, or hidden again at once.
    */
   noticeFrame(): void {
     void this.do(() => {
@@ -172,20 +172,20 @@ export class X11Window implements SystemWindow {
 
   private async withdraw(): Promise<void> {
     const { client, root } = this.display;
-    // Browsers miss that a window which has left the screen has lost the keyboard, unless that goes first.
+    // Browsers miss the focus loss of an unmapped window, so the focus is moved away first.
     if (await this.hasKeyboard()) client.SetInputFocus(root, 0);
     client.UnmapWindow(this.id);
-    // A minimised window is unmapped already. This tells that it leaves the task bar, too.
+    // A minimised window is unmapped already. This event withdraws it from the task bar too.
     const event = { name: "UnmapNotify", event: root, wid: this.id, fromConfigure: false };
     client.SendEvent(root, 0, substructure, event);
     this.isShown = false;
     this.wasShown = true;
     await this.waitUntilForgotten();
-    // Pages learn from it that nobody sees them.
+    // This makes the page's visibility state "hidden".
     this.set("_NET_WM_STATE", "ATOM", [this.display.atom("_NET_WM_STATE_HIDDEN")]);
   }
 
-  /** A window manager takes the properties away that it has put on the window. */
+  /** The window manager removes its own properties once the window is withdrawn. */
   private async waitUntilForgotten(): Promise<void> {
     for (let tries = 0; tries < 20; tries++) {
       const [state] = await this.display.readNumbers(this.id, "WM_STATE", 1);
@@ -194,14 +194,14 @@ export class X11Window implements SystemWindow {
     }
   }
 
-  /** Steps follow each other, and do nothing once the window or the display is gone. */
+  /** Steps run in order, and do nothing once the window or the display is gone. */
   private do(step: () => Promise<void> | void): Promise<void> {
     this.lastStep = this.lastStep.then(() => this.display.post(step)).catch(ignoreRefusal);
     return this.lastStep;
   }
 
   private wish(name: string, apply: () => Promise<void> | void): Promise<void> {
-    this.wishes.set(name, apply);
+    this.requestedSettings.set(name, apply);
     return this.do(() => (this.isShown ? apply() : undefined));
   }
 

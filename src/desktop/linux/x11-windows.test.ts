@@ -28,7 +28,10 @@ async function openDisplay(): Promise<X11Display> {
   return opened;
 }
 
-/** The programs speak with the server independently of each other; this waits until it has heard one. */
+/**
+ * Each client has its own connection; this round trip waits until the server has handled one client's
+ * requests.
+ */
 const settle = (one: X11Display) => one.readNumbers(one.root, "_NET_WORKAREA", 1);
 
 /** Opens a window as browsers do: created, given its properties a little later, and then mapped. */

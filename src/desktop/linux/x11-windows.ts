@@ -17,12 +17,14 @@ export function openWindowSystem(display: X11Display): WindowSystem {
   const { client, root } = display;
   const catches = new Set<Catch>();
   const windows = new Map<number, X11Window>();
-  // All the time: who begins to look when a window is about to open can be too late on a busy machine.
+  // Listen permanently: starting only when a window is about to open can be too late on a busy machine.
   display.post(() => client.ChangeWindowAttributes(root, { eventMask: substructureNotify }));
 
   // Never mapped itself, it keeps the windows in it off the screen.
-  const waitingRoom = client.AllocID();
-  display.post(() => client.CreateWindow(waitingRoom, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 }));
+  const hiddenParent = client.AllocID();
+  display.post(() =>
+    client.CreateWindow(hiddenParent, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 }),
+  );
   const clientList = display.ask<ClientList>((reply) => client.require("res", reply)).catch(ignoreRefusal);
 
   display.onEvent("CreateNotify", async (created) => {
@@ -32,7 +34,7 @@ export function openWindowSystem(display: X11Display): WindowSystem {
     if (found === undefined) return;
     display.post(() => {
       client.ChangeWindowAttributes(created.wid, { eventMask: structureNotify });
-      client.ReparentWindow(created.wid, waitingRoom, created.x, created.y);
+      client.ReparentWindow(created.wid, hiddenParent, created.x, created.y);
     });
     catches.delete(found);
     const window = new X11Window(display, created);
@@ -40,7 +42,7 @@ export function openWindowSystem(display: X11Display): WindowSystem {
     found.take(window);
   });
   display.onEvent("ReparentNotify", ({ wid, parent }) => {
-    if (parent !== waitingRoom && parent !== root) windows.get(wid)?.noticeFrame();
+    if (parent !== hiddenParent && parent !== root) windows.get(wid)?.noticeFrame();
   });
   display.onEvent("DestroyNotify", ({ wid }) => windows.delete(wid));
 

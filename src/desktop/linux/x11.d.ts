@@ -3,7 +3,7 @@
 declare module "x11" {
   import type { EventEmitter } from "node:events";
 
-  /** Answers true for an error that needs no further handling. */
+  /** Returns true for an error that needs no further handling. */
   type Reply<Value> = (error: Error | null | undefined, value: Value) => boolean;
 
   interface Display {
@@ -260,7 +260,7 @@ declare module "x11" {
   export function createClient(
     options: {
       readonly display: string;
-      /** Shared memory for pictures, for which the connection would be a special one. */
+      /** Turns off shared memory for images, which needs a special kind of connection. */
       readonly shm: false;
       readonly auth?: { readonly name: string; readonly data: string };
     },

@@ -67,7 +67,7 @@ interface Displays {
 }
 
 export function openScreen(env: NodeJS.ProcessEnv): Screen {
-  // Cocoa counts upwards from the bottom of the first display; everybody else downwards from its top.
+  // Cocoa's y axis runs up from the bottom of the first display; ours runs down from its top.
   const read = () =>
     runScript<Displays>(
       `const screens = ObjC.unwrap($.NSScreen.screens);

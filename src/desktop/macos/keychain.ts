@@ -20,7 +20,7 @@ export async function fetchKeyFromKeychain(
   try {
     const stored = await findKey(service, env);
     if (stored) return stored;
-    // Another start may store one at the same moment. Then this fails, and both use the other's.
+    // Another instance may store a key at the same moment. Then this fails, and both use the other's key.
     const failure = await storeKey(service, env).catch((error: unknown) => error);
     const key = await findKey(service, env);
     if (key) return key;

@@ -48,7 +48,7 @@ export async function openColourScheme(
   };
 }
 
-/** Returns the empty text for a preference that is not set or can't be read. */
+/** Returns an empty string for a preference that is not set or can't be read. */
 function readPreference(key: string, env: NodeJS.ProcessEnv): Promise<string> {
   return runProgram("defaults", ["read", "-g", key], { env, timeoutMs: 10_000 }).catch((error: unknown) => {
     if (error instanceof ProgramError || errorCode(error) === "ENOENT") return "";

@@ -19,8 +19,8 @@ import type {
 import { StandInOwnWindows } from "./stand-in-own-windows.ts";
 
 /**
- * A desktop for tests of what stands on it. Nothing is drawn: what the application asks for can be
- * read here, and the test does what a person would, such as pressing keys and answering dialogs.
+ * An in-memory desktop for tests. Nothing is drawn: the application's requests can be inspected here, and the
+ * test acts as the person, such as by pressing keys and answering dialogs.
  */
 export class StandInDesktop implements Desktop {
   readonly facts: DesktopFacts;
@@ -33,7 +33,7 @@ export class StandInDesktop implements Desktop {
   readonly revealedPaths: string[] = [];
   readonly trashedPaths: string[] = [];
   readonly shownNotifications: Parameters<Notifications["show"]>[0][] = [];
-  /** Why the system may not go to sleep at the moment. */
+  /** The reasons of the active `keepAwake` calls. */
   readonly awakeReasons = new Set<string>();
   readonly shortcuts = new Map<string, () => void>();
   /** Accelerators that another application has. */
@@ -69,7 +69,7 @@ export class StandInDesktop implements Desktop {
     };
   }
 
-  // What the test does.
+  // Controls for the test.
 
   /** The person presses this button of the next message box; without an answer they close it. */
   answerMessage(button: string): void {
@@ -104,7 +104,7 @@ export class StandInDesktop implements Desktop {
     this.goneListeners.emit(window, reason);
   }
 
-  // What the application asks for.
+  // The `Desktop` interface.
 
   answerPages(): void {}
 
@@ -187,7 +187,7 @@ export class StandInDesktop implements Desktop {
     this.revealedPaths.push(path);
   }
 
-  /** The entry really leaves its place. */
+  /** Really moves the file away. */
   async trash(path: string): Promise<void> {
     await rename(path, join(this.facts.folders.temporary, `trashed-${randomUUID()}`));
     this.trashedPaths.push(path);
@@ -312,7 +312,7 @@ export class StandInWindow implements DesktopWindow {
     this.onClosed = onClosed;
   }
 
-  /** Something happens to the window; the test says what. */
+  /** Lets the test emit a window event. */
   emit(event: WindowEvent): void {
     if (event === "listening") this.isListening = true;
     this.listeners.get(event)?.emit();

@@ -14,7 +14,7 @@ export async function claimPipeLock(
 ): Promise<SingleInstance | undefined> {
   const userData = (await realPathAllowingMissing(claim.userData)).toLowerCase();
   const pipe = `\\\\.\\pipe\\${claim.name}-${createHash("sha256").update(userData).digest("hex").slice(0, 32)}`;
-  // The running application may come to the front only with the leave of the one that was just started.
+  // The running instance may come to the front only if the newly started one allows it.
   call.AllowSetForegroundWindow(anyProcess);
   while ((await notifyRunningInstance(pipe)) !== "told") {
     try {

@@ -13,7 +13,7 @@ export interface TrayHost {
   runRole(role: MenuRole): void;
 }
 
-/** Windows has no text beside an icon, so the title stands in the tooltip. */
+/** Windows has no text beside an icon, so the title goes into the tooltip. */
 export function createTray(options: TrayOptions, host: TrayHost): Tray {
   const { win32, window, icons } = host;
   let entries: readonly MenuEntry[] = [];

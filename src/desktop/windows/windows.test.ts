@@ -1,4 +1,5 @@
-// What Windows is asked, and what follows from its refusals. services.windows.test.ts has the real functions.
+// Covers the calls made to Windows and how their failures are handled. services.windows.test.ts uses the real
+// functions.
 import { rmSync } from "node:fs";
 import { mkdtemp, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";

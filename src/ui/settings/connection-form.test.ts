@@ -4,7 +4,7 @@ import { createConnectionForm, hasConnectionChanges } from "./connection-form.ts
 
 const settings = { gatewayUrl: "https://gateway.example" } as PublicSettings;
 
-/** The answers of the main process come when the test gives them. */
+/** The test decides when the main process replies. */
 function open() {
   const answers: ((answer: object) => void)[] = [];
   const ask = () => new Promise<never>((resolve) => answers.push(resolve as (answer: object) => void));

@@ -11,9 +11,9 @@ export interface ConnectionState {
   readonly gatewayUrl: string;
   readonly apiKey: string;
   readonly saving: "idle" | "saving" | "saved" | "error";
-  /** Of the last attempt to connect, whichever way it went. */
+  /** The outcome of the last attempt to connect, success or failure. */
   readonly message: string;
-  /** What the person is asked to do in the browser just now. */
+  /** The step that is pending in the browser. */
   readonly waitingFor: "signin" | "signup" | null;
   readonly test: TestState;
   /** An administrator has unfolded the rows about the server. */
@@ -31,9 +31,9 @@ export type ConnectionForm = ReturnType<typeof createConnectionForm>;
 type Bridge = Pick<Orvane, "saveConnection" | "browserSignIn" | "cancelBrowserSignIn" | "testConnection">;
 
 /**
- * Everything by which a person connects to a gateway: in the browser, or with an address and a key.
- * `onConnected` hears of each new connection, also after the dialog has closed; with a warning when the key
- * is held in memory only.
+ * The state and actions for connecting to a gateway: in the browser, or with an address and a key.
+ * `onConnected` is called for each new connection, even after the dialog has closed, with a warning when the
+ * key is held in memory only.
  */
 export function createConnectionForm(
   initial: PublicSettings,
@@ -92,7 +92,7 @@ export function createConnectionForm(
       const answer = await orvane.browserSignIn({ gatewayUrl, signup: isSignUp }).catch(toFailure);
       if (own === attempt) store.set({ waitingFor: null });
       if (answer.ok) {
-        // It was stored before any cancellation arrived, so the person has to see it.
+        // The connection was stored before any cancellation arrived, so it has to be shown.
         const { email } = answer.account;
         const account = email ? ` — ${email}` : "";
         const message = translate("settings.connection.browser.success", { account });

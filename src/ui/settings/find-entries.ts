@@ -7,7 +7,7 @@ export interface SectionEntries {
   readonly entries: readonly SettingsEntry[];
 }
 
-/** The sections that there are, each with the rows that have something to show. */
+/** Returns the existing sections, each with its visible rows. */
 export const gatherEntries = (
   pages: readonly SettingsPage[],
   facts: SettingsFacts,
@@ -18,8 +18,8 @@ export const gatherEntries = (
     .map(({ section, entries }) => ({ section, entries: entries.filter(({ node }) => node !== null) }));
 
 /**
- * Every section with the rows that hold the words, also those without any. With nothing to search for, the
- * rows are those of the section itself.
+ * Returns every section with its rows that match the query, including sections without a match. An empty
+ * query gives each section's own rows.
  */
 export function findEntries(sections: readonly SectionEntries[], query: string): readonly SectionEntries[] {
   const wanted = foldSearchText(query.trim());
@@ -34,7 +34,7 @@ export const isSearch = (query: string): boolean => query.trim() !== "";
 
 const searchTexts = new WeakMap<SettingsEntry, string>();
 
-/** Folded once for each entry, and not again with every letter that is typed. */
+/** Normalised once per entry and cached, not on every keystroke. */
 function searchText(entry: SettingsEntry): string {
   const known = searchTexts.get(entry);
   if (known !== undefined) return known;

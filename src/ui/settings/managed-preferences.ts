@@ -7,7 +7,10 @@ import {
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import { isSame } from "./preference-edits.ts";
 
-/** What "Reset to default" brings back: the organisation's start value where it sets one, and never what it forbids. */
+/**
+ * Returns the value for "Reset to default": the organisation's default where it sets one, and never a value
+ * that it forbids.
+ */
 export const effectiveDefault = <Key extends PreferenceKey>(
   { managed }: PublicSettings,
   key: Key,

@@ -3,7 +3,7 @@ import { defaultPreferences } from "../../shared/settings/preferences.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import { createPreferenceEdits, type PreferenceEdits, type PreferencePatch } from "./preference-edits.ts";
 
-/** What the main process keeps. It answers when the test lets it. */
+/** The settings as the main process stores them. It replies when the test lets it. */
 let stored: PublicSettings;
 let held: {
   readonly patch: PreferencePatch;

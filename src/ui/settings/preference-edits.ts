@@ -6,32 +6,32 @@ type SaveStatus = "saving" | "saved" | "error";
 export type PreferencePatch = Partial<Preferences>;
 
 export interface EditsState {
-  /** As the main process last told them, with the changes that it has not answered yet. */
+  /** The last settings from the main process, with the pending changes applied optimistically. */
   readonly settings: PublicSettings;
-  /** How the last change of a row went; by the row's preference, as a rule. */
+  /** The outcome of each row's last change, usually keyed by the row's preference. */
   readonly statuses: Readonly<Record<string, SaveStatus | undefined>>;
-  /** What stands in fields and is not saved. It outlives the field, which may go while the person searches. */
+  /** Unsaved field contents. They outlive the field, which may unmount during a search. */
   readonly drafts: { readonly [Key in PreferenceKey]?: Draft | undefined };
 }
 
 interface Draft {
   readonly text: string;
-  /** Why it can't be saved; empty until that was tried. */
+  /** Why it can't be saved; empty until a save was attempted. */
   readonly error: string;
 }
 
 export interface PreferenceEdits {
   readonly store: Store<EditsState>;
   /**
-   * Resolves when the status says how it went. A change that builds on what holds already, such as one more
-   * entry of a list, is a function: it gets the settings of the moment, so that two quick clicks both count.
+   * Resolves once the status holds the outcome. A change that depends on the current value, such as adding to
+   * a list, is passed as a function of the current settings, so that two quick clicks both count.
    */
   save(
     statusKey: string,
     change: PreferencePatch | ((settings: PublicSettings) => PreferencePatch),
   ): Promise<void>;
   setDraft(key: PreferenceKey, draft: Draft | undefined): void;
-  /** Takes over settings that the main process has told. */
+  /** Applies settings received from the main process. */
   take(settings: PublicSettings): void;
   dispose(): void;
 }
@@ -47,13 +47,13 @@ const statusMs = { saved: 1600, error: 4000 };
 export function createPreferenceEdits(initial: PublicSettings, options: EditsOptions): PreferenceEdits {
   const store = createStore<EditsState>({ settings: initial, statuses: {}, drafts: {} });
   const timers = new Map<string, ReturnType<typeof setTimeout>>();
-  /** The changes without an answer, the oldest first. */
-  const underWay = new Set<Save>();
+  /** Pending saves, oldest first. */
+  const pendingSaves = new Set<Save>();
   let known = initial;
 
   const show = () =>
     store.set((before) => {
-      const patches = [...underWay].map(({ patch }) => patch);
+      const patches = [...pendingSaves].map(({ patch }) => patch);
       const settings = patches.length > 0 ? Object.assign({}, known, ...patches) : known;
       return { settings, drafts: withoutOutdated(before.drafts, before.settings, settings) };
     });
@@ -74,22 +74,22 @@ export function createPreferenceEdits(initial: PublicSettings, options: EditsOpt
 
     async save(statusKey, change) {
       const patch = typeof change === "function" ? change(store.get().settings) : change;
-      // What this one changes again is no longer what earlier ones are measured by.
-      for (const earlier of underWay) earlier.patch = omitKeys(earlier.patch, patch);
+      // Earlier saves are no longer checked against the keys that this one changes.
+      for (const earlier of pendingSaves) earlier.patch = omitKeys(earlier.patch, patch);
       const save: Save = { statusKey, patch };
-      underWay.add(save);
+      pendingSaves.add(save);
       setStatus(statusKey, "saving");
       show();
 
       const answer = await options.setPreferences(patch).catch(() => undefined);
-      underWay.delete(save);
+      pendingSaves.delete(save);
       if (answer) {
         known = answer;
         options.onSaved(answer);
       }
       show();
-      const isLast = ![...underWay].some((other) => other.statusKey === statusKey);
-      if (isLast) setStatus(statusKey, answer && isTaken(save.patch, answer) ? "saved" : "error");
+      const isLast = ![...pendingSaves].some((other) => other.statusKey === statusKey);
+      if (isLast) setStatus(statusKey, answer && wasApplied(save.patch, answer) ? "saved" : "error");
     },
 
     setDraft: (key, draft) => store.set(({ drafts }) => ({ drafts: { ...drafts, [key]: draft } })),
@@ -113,11 +113,11 @@ interface Save {
 const omitKeys = (patch: PreferencePatch, changed: PreferencePatch): PreferencePatch =>
   Object.fromEntries(Object.entries(patch).filter(([key]) => !(key in changed)));
 
-/** The organisation may hold a value, and the person may decline what has to be confirmed. */
-const isTaken = (patch: PreferencePatch, settings: PublicSettings): boolean =>
+/** The organisation may lock a value, and the person may decline a confirmation. */
+const wasApplied = (patch: PreferencePatch, settings: PublicSettings): boolean =>
   Object.entries(patch).every(([key, value]) => isSame(settings[key as PreferenceKey], value));
 
-/** A field shows what holds again as soon as that has changed. */
+/** A draft is dropped as soon as its stored value changes. */
 function withoutOutdated(
   drafts: EditsState["drafts"],
   before: PublicSettings,

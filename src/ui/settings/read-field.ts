@@ -1,10 +1,10 @@
 import { type PreferenceKey, preferenceSchema } from "../../shared/settings/preferences.ts";
 import { translate } from "../../shared/texts/translate.ts";
 
-/** What a typed text means for the preference, or why it means nothing. */
+/** The parsed value of a typed text, or why it is invalid. */
 export type FieldReading<Value> = { readonly value: Value } | { readonly error: string };
 
-/** A comma is a decimal mark, never one between thousands. */
+/** A comma is a decimal mark, never a thousands separator. */
 export function readNumber(key: PreferenceKey, typed: string): FieldReading<number> {
   const spec = preferenceSchema[key];
   const number = typed.trim() === "" ? Number.NaN : Number(typed.trim().replace(",", "."));

@@ -9,7 +9,7 @@ import styles from "./settings-dialog.module.css";
 
 const statusKey = "all";
 
-/** Puts back every preference, and says how that went. */
+/** Resets every preference and shows the outcome. */
 export function ResetPreferences() {
   const { t } = useLocale();
   const { save } = useSettings();

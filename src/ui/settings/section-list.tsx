@@ -8,7 +8,7 @@ import styles from "./settings-dialog.module.css";
 export interface SectionListProps {
   readonly sections: readonly SectionEntries[];
   readonly current: SectionId | undefined;
-  /** Each section then tells how much was found in it. */
+  /** Each section then shows its number of matches. */
   readonly isSearching: boolean;
   onOpen(section: SectionId): void;
 }

@@ -20,7 +20,7 @@ import {
   UserIcon,
 } from "../base/controls/icons.tsx";
 
-/** In the order of the list. A section is there as soon as a page has rows for it. */
+/** In display order. A section appears as soon as a page has rows for it. */
 export const sectionIcons = {
   account: UserIcon,
   usage: GaugeIcon,

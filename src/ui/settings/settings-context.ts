@@ -10,22 +10,22 @@ import type { SectionId } from "./sections.ts";
 /** The account as the window last read it. */
 export interface AccountState {
   readonly account: Account | undefined;
-  /** Why it could not be read the last time; empty when it could. */
+  /** The error of the last read; empty when it succeeded. */
   readonly error: string;
   readonly isRefreshing: boolean;
 }
 
-/** Nothing is known of the account yet, and the answer is on its way. */
+/** True while the account is being read for the first time. */
 export const isAccountLoading = ({ account, error, isRefreshing }: AccountState): boolean =>
   !account && (isRefreshing || !error);
 
 /** What every row of the dialog can use. */
 export interface SettingsContextValue {
-  /** The settings as they are shown, how saving went, and what is typed. `useSetting` reads one of them. */
+  /** The shown settings, save statuses and drafts. `useSetting` reads one setting. */
   readonly store: PreferenceEdits["store"];
   readonly save: PreferenceEdits["save"];
   readonly setDraft: PreferenceEdits["setDraft"];
-  /** Shows the settings that an operation of the main process answered. */
+  /** Applies the settings that an operation of the main process returned. */
   take(settings: PublicSettings): void;
   /** Reads the settings again, after an operation that doesn't return them. */
   reload(): Promise<void>;

@@ -9,7 +9,7 @@ import styles from "./settings-dialog.module.css";
 import { SettingsSections } from "./settings-sections.tsx";
 import { SignInScreen } from "./sign-in-screen.tsx";
 
-/** What the window does with what happens in the dialog. It stays the same while the dialog is open. */
+/** The window's callbacks for the dialog. The object stays the same while the dialog is open. */
 export interface SettingsHost {
   preferencesChanged(settings: PublicSettings): void;
   /** Another address, key or account is in use, or none. */
@@ -36,12 +36,12 @@ export interface SettingsDialogProps {
 const titleId = "settings-title";
 const farewellMs = 700;
 
-/** Greets a person without a key; everybody else finds their settings here. */
+/** Shows the sign-in screen to a person without a key, and the settings to everybody else. */
 export function SettingsDialog(props: SettingsDialogProps) {
   const { settings, host } = props;
   const services = useServices(settings, host);
 
-  // Who has just signed in sees that it worked, and then the window.
+  // After signing in, the person sees the confirmation and then the window, not the settings.
   const [isGreeting, setIsGreeting] = useState(!settings.hasKey);
   if (!settings.hasKey && !isGreeting) setIsGreeting(true);
   const isDone = isGreeting && settings.hasKey;
@@ -67,7 +67,7 @@ function useServices(settings: PublicSettings, host: SettingsHost) {
       onSaved: host.preferencesChanged,
     });
     const connection = createConnectionForm(settings, window.orvane, (connected, warning) => {
-      // The greeting goes before anybody could read a warning there.
+      // The sign-in screen closes before a warning there could be read.
       if (warning && !edits.store.get().settings.hasKey) host.toast("warn", warning);
       host.connectionChanged(connected);
     });

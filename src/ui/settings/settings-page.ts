@@ -14,7 +14,7 @@ export interface SettingsPage {
   entries(facts: SettingsFacts): readonly SettingsEntry[];
 }
 
-/** What decides which rows there are. */
+/** The facts that decide which rows exist. */
 export interface SettingsFacts {
   readonly settings: PublicSettings;
   readonly models: readonly Model[];
@@ -30,19 +30,19 @@ export interface SettingsEntry {
   readonly id: string;
   readonly title: string;
   readonly description?: string;
-  /** What people may search for and the texts don't say. */
+  /** Extra search terms that the texts don't contain. */
   readonly keywords?: string;
   /** `node` shows title and description itself. */
   readonly isSelfTitled?: boolean;
-  /** For a row that the search leaves out, or that nothing but the search brings up. */
+  /** For a row that is shown only in its section, or only in search results. */
   readonly onlyIn?: "section" | "search";
   readonly node: ReactNode;
 }
 
-/** The common beginning of the keys of a row's title, description and search words. */
-export type RowTexts = BeginningsOf<"title"> & BeginningsOf<"desc"> & BeginningsOf<"keywords">;
+/** The common prefix of the text keys for a row's title, description and search terms. */
+export type RowTexts = PrefixesOf<"title"> & PrefixesOf<"desc"> & PrefixesOf<"keywords">;
 
-type BeginningsOf<Part extends string> = PlainMessageKey extends infer Key
+type PrefixesOf<Part extends string> = PlainMessageKey extends infer Key
   ? Key extends `${infer Row}.${Part}`
     ? Row
     : never
@@ -57,7 +57,7 @@ export const entryTexts = (texts: RowTexts) => ({
 /** An entry that is no preference and has no description. */
 export const panelEntry = (
   id: string,
-  texts: BeginningsOf<"title"> & BeginningsOf<"keywords">,
+  texts: PrefixesOf<"title"> & PrefixesOf<"keywords">,
   node: ReactNode,
 ): SettingsEntry => ({
   id,

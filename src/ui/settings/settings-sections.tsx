@@ -133,7 +133,7 @@ function useRowContext(
   );
 }
 
-/** What the person chose last, or what the window has asked for since. */
+/** The section that the person chose last, or that the window has requested since. */
 function useRequestedSection(asked: string) {
   const [requested, setRequested] = useState(asked);
   const [lastAsked, setLastAsked] = useState(asked);
@@ -145,8 +145,8 @@ function useRequestedSection(asked: string) {
 }
 
 /**
- * Fields save what was typed when they are left. Returns false when that has just turned out to be wrong:
- * the person sees why, and may go all the same with a second try.
+ * Fields save on blur. Returns false when that has just failed validation: the person sees why, and can leave
+ * anyway with a second try.
  */
 function leaveField(): boolean {
   const field = document.activeElement;

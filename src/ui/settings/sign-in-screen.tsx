@@ -83,7 +83,7 @@ function Waiting({ form, isSignUp }: Pick<SignInScreenProps, "form"> & { readonl
   );
 }
 
-/** The button that was pressed has gone with what stood here before. */
+/** The pressed button was unmounted with the previous content, so the focus is lost. */
 function takeLostFocus(element: HTMLElement | null): void {
   if (document.activeElement === document.body) element?.querySelector("button")?.focus();
 }
@@ -113,7 +113,7 @@ function KeyFields({ form }: Pick<SignInScreenProps, "form">) {
   const isSaving = saving === "saving";
   const isBusy = isSaving || waitingFor !== null;
   const keyField = useRef<HTMLInputElement>(null);
-  // The fields are disabled while a key is tried, which leaves the focus to the page.
+  // The fields are disabled while a key is tested, which drops the focus to the body.
   useEffect(() => {
     if (saving === "error" && document.activeElement === document.body) keyField.current?.focus();
   }, [saving]);
@@ -178,7 +178,7 @@ function Field({ label, hint, children }: FieldProps) {
 
 const typingPauseMs = 400;
 
-/** Whether people can make an account at this address. It is offered as long as nobody says that they can't. */
+/** Whether this gateway allows sign-up. It is offered until the gateway says otherwise. */
 function useSignUpOffer(gatewayUrl: string): boolean {
   const [isOpen, setIsOpen] = useState<boolean | null>(null);
   useEffect(() => {

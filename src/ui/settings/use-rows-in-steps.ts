@@ -2,13 +2,13 @@ import { type RefObject, startTransition, useLayoutEffect, useState } from "reac
 import type { SectionEntries } from "./find-entries.ts";
 import { isSame } from "./preference-edits.ts";
 
-/** So many rows are drawn well within a frame. */
+/** This many rows render well within a frame. */
 const step = 5;
-/** Rows that are out of sight wait this long for a further letter. */
+/** Off-screen rows are rendered once typing has paused for this long. */
 const typingPauseMs = 150;
 
 interface Progress {
-  /** Of all rows that were found. */
+  /** The ids of all matching rows. */
   readonly ids: readonly string[];
   readonly foundAt: number;
   /** How many of them are drawn. */
@@ -16,8 +16,8 @@ interface Progress {
 }
 
 /**
- * What to draw of the rows that a search has found, so that no letter waits for all of them: what fills the
- * box at once, and the rest in small steps once typing pauses. A search that narrows keeps its rows drawn.
+ * Renders search results incrementally, so that typing stays responsive: enough to fill the box at once, and
+ * the rest in small steps once typing pauses. A search that narrows keeps its rendered rows.
  */
 export function useRowsInSteps(
   found: readonly SectionEntries[],

@@ -7,7 +7,7 @@ import { endProgram } from "../../../tests/support/private-bus.ts";
 import { waitFor } from "../../../tests/support/wait-for.ts";
 import { windowShown } from "./window-shown.ts";
 
-/** The least that the application's window could cost: the same browser with a page that says one word. */
+/** The baseline for the application's window: the same browser with a one-word page. */
 export interface EmptyWindow {
   readonly page: Page;
   readonly processId: number;

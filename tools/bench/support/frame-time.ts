@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import type { Measurement } from "../../bench.ts";
 
-/** What 60 frames a second leave for each; the clock of a busy machine is not exact. */
+/** The frame budget at 60 frames a second, plus tolerance for a busy machine's clock. */
 const goal = 17.5;
 
 const countFrames = `window.frameCount ??= (() => {

@@ -1,10 +1,10 @@
-// Runs within the main process, which loads it with --import. It writes to the file named in its address how
-// long, at most, the event loop was kept from turning. SIGUSR2 begins anew.
+// Loaded into the main process with --import. Writes the longest event loop block to the file named in its
+// URL. SIGUSR2 resets it.
 import { readFileSync, writeFileSync } from "node:fs";
 
 const path = String(new URL(import.meta.url).searchParams.get("file"));
 
-/** On a busy machine the process is often kept waiting itself. Only what it computes counts. */
+/** On a busy machine the process is often descheduled, so only CPU time counts. */
 function computedMs() {
   if (process.platform !== "linux") return performance.now();
   return Number(readFileSync("/proc/self/schedstat", "latin1").split(" ")[0]) / 1e6;

@@ -1,4 +1,4 @@
-/** The middle of the values, which a single slow run can't move. */
+/** Unlike the mean, the median is not moved by a single slow run. */
 export function median(values: readonly number[]): number {
   const sorted = [...values].sort((a, b) => a - b);
   const middle = Math.floor(sorted.length / 2);

@@ -1,6 +1,6 @@
 import { readdir, readFile } from "node:fs/promises";
 
-/** What a process and everything that it started take up, in megabytes. Shared memory counts once. */
+/** The memory of a process and its descendants, in megabytes. Shared memory counts once. */
 export async function processMemory(processId: number): Promise<number> {
   const ids = (await readdir("/proc")).filter((name) => /^\d+$/.test(name)).map(Number);
   const parents = new Map(await Promise.all(ids.map(async (id) => [id, await parentOf(id)] as const)));

@@ -1,7 +1,7 @@
-/** Where the page has not drawn yet. */
+/** Shown until the page has painted. */
 export const dialogBackgrounds = { light: "#ffffff", dark: "#242422" } as const;
 
-/** The interface's own looks, for the few elements that dialogs have. */
+/** The application's styling, for the few elements that dialogs have. */
 export const dialogStyle = `
 :root {
   color-scheme: light dark;

@@ -1,6 +1,6 @@
 import type { LocaleCode } from "../../../shared/texts/locales.ts";
 
-/** What the file dialogs say by themselves, as those of a desktop do. "#" stands for a name. */
+/** The file dialogs' built-in texts. "#" is the placeholder for a name. */
 export const dialogTexts = {
   en: {
     open: "Open",

@@ -6,11 +6,11 @@ import type { ChromiumWindow } from "../chromium-window.ts";
 import { dialogBackgrounds, dialogStyle } from "./dialog-style.ts";
 import { createElement } from "./page-elements.ts";
 
-/** What the page of a dialog can do, beside what its kind adds. */
+/** The API that every dialog's page gets. */
 export interface DialogPage {
-  /** What it was opened for. */
+  /** Returns the data that the dialog was opened with. */
   question(): Promise<unknown>;
-  /** Puts it on the screen, as high as its content. */
+  /** Shows the dialog, sized to its content. */
   show(height: number): void;
   answer(value: unknown): void;
   ask(name: string, ...args: readonly unknown[]): Promise<unknown>;
@@ -22,7 +22,7 @@ export interface DialogOptions {
   readonly width: number;
   readonly height: number;
   readonly question: unknown;
-  /** What the page may ask beside, by name. */
+  /** Further functions that the page may call, by name. */
   readonly calls?: Readonly<
     Record<string, (dialog: DesktopWindow, ...args: readonly unknown[]) => Promise<unknown>>
   >;
@@ -33,9 +33,8 @@ interface OpenDialog extends DialogOptions {
 }
 
 /**
- * One kind of dialog. Each is a window of the shell's own at an address of its own, so that no page of
- * the application can reach or answer it. Its program runs in the page as text: it may use nothing from
- * outside but its arguments.
+ * One kind of dialog. Each is a separate window with its own origin, so that no application page can reach or
+ * answer it. Its program is serialised into the page and may use nothing but its arguments.
  */
 export class DialogKind {
   private readonly name: string;
@@ -62,7 +61,7 @@ export class DialogKind {
     };
   }
 
-  /** Answers what the page answers, and nothing when the dialog closes in another way. */
+  /** Returns the page's result, or undefined when the dialog is closed in another way. */
   ask(options: DialogOptions): Promise<unknown> {
     const { title, width, height } = options;
     const parent = this.shell.findWindow(options.window);
@@ -125,8 +124,8 @@ function runDialog(
   program: (page: DialogPage, create: typeof createElement) => void,
   create: typeof createElement,
 ): void {
-  // A browser that misses how a key is let go takes the next press of it for a repetition. So the dialog
-  // stays until then.
+  // A browser that misses a key-up treats that key's next press as a repeat, so the dialog stays open until
+  // the key is released.
   let isKeyDown = false;
   let leave: (() => void) | undefined;
   const onKey = ({ type }: Event) => {

@@ -5,9 +5,9 @@ import type { createElement } from "./page-elements.ts";
 
 export interface FileQuestion {
   readonly kind: PickerOptions["kind"];
-  /** Where it begins. Like all folders here it ends with a separator. */
+  /** The initial folder. Like all folders here it ends with a separator. */
   readonly folder: string;
-  /** What is proposed: a path, or a name in the folder. */
+  /** The suggested path, or a name in the folder. */
   readonly path: string;
   readonly places: readonly string[];
   readonly canCreateFolders: boolean;
@@ -17,8 +17,8 @@ export interface FileQuestion {
 }
 
 /**
- * Draws a file dialog. Its one field holds the path that the person picks: they write it, and the list
- * shows what could follow, or put it together by clicks. It runs in the page, as text.
+ * Draws a file dialog. Its one field holds the chosen path, which is typed (the list shows completions) or
+ * built by clicks. The function is serialised into the page.
  */
 export async function drawFileDialog(page: DialogPage, create: typeof createElement): Promise<void> {
   const question = (await page.question()) as FileQuestion;
@@ -27,7 +27,7 @@ export async function drawFileDialog(page: DialogPage, create: typeof createElem
   let view: PickerView = { folder: question.folder, name: "", entries: [] };
   let shown: readonly PickerEntry[] = [];
   let lastLook = 0;
-  /** Files of the shown folder that are chosen beside the one in the field. */
+  /** Files of the shown folder that are selected in addition to the one in the field. */
   const further = new Set<string>();
 
   const style = create("style", {
@@ -161,7 +161,7 @@ export async function drawFileDialog(page: DialogPage, create: typeof createElem
       list.focus();
       if (!shown.some(({ name }) => name === view.name)) choose(first);
     } else if (event.key === "Tab" && !event.shiftKey && first && view.name && first.name !== view.name) {
-      // As a shell completes it.
+      // Tab completion, as in a shell.
       event.preventDefault();
       if (first.isFolder) void go(view.folder + first.name + separator);
       else choose(first);
@@ -183,7 +183,7 @@ export async function drawFileDialog(page: DialogPage, create: typeof createElem
     } else if (event.key === "Enter") open(shown[at]);
     else if (event.key === "Backspace") goUp();
     else if (event.key.length === 1 && !event.ctrlKey && !event.altKey) {
-      // Whoever writes on goes on with the path.
+      // Further typing continues the path.
       field.value = view.folder;
       field.focus();
     }
@@ -228,7 +228,7 @@ export async function drawFileDialog(page: DialogPage, create: typeof createElem
     ),
   );
   await go(question.path);
-  // Whoever types at once writes a new name, or another path.
+  // Typing right away enters a new name, or another path.
   field.value = view.folder + view.name;
   field.focus();
   const extension = kind === "save" ? (/\.[^.]*$/.exec(view.name)?.[0] ?? "") : "";

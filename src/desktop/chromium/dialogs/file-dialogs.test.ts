@@ -19,7 +19,7 @@ let shell: TestShell;
 let window: ChromiumWindow;
 let home: string;
 let dialogs: Pick<Desktop, "pickPaths" | "pickSavePath">;
-/** What the person says when something would be replaced. */
+/** The scripted answers to "replace?" questions. */
 const answers: number[] = [];
 
 beforeAll(async () => {

@@ -22,7 +22,7 @@ export function createFileDialogs(
   showMessage: (message: MessageBox) => Promise<number>,
 ): Pick<Desktop, "pickPaths" | "pickSavePath"> {
   const kind = new DialogKind(shell, "files", drawFileDialog);
-  /** Where the person found what they looked for last. */
+  /** The folder of the last pick. */
   let lastFolder = join(home, sep);
 
   const open = async (dialog: FileDialog): Promise<readonly string[]> => {

@@ -10,11 +10,11 @@ export interface PickerOptions {
   readonly filters: readonly FileFilter[];
 }
 
-/** What the dialog shows for a path that the person has typed or clicked together. */
+/** What the dialog shows for the path in its field. */
 export interface PickerView {
   /** Ends with a separator. */
   readonly folder: string;
-  /** What stands behind the folder. */
+  /** The part of the path after the folder. */
   readonly name: string;
   readonly entries: readonly PickerEntry[];
   readonly problem?: "missing" | "unreadable";
@@ -25,14 +25,14 @@ export interface PickerEntry {
   readonly isFolder: boolean;
 }
 
-/** What pressing the dialog's main button leads to. */
+/** The result of pressing the dialog's main button. */
 export type PickerOutcome =
   | { readonly kind: "picked"; readonly path: string }
   | { readonly kind: "replaces"; readonly path: string; readonly name: string }
   | { readonly kind: "enter"; readonly folder: string }
   | { readonly kind: "missing" };
 
-/** Reads the disk for a file dialog, whose person writes the path or puts it together by clicks. */
+/** The file system access behind a file dialog. */
 export class FilePicker {
   private readonly options: PickerOptions;
 
@@ -40,7 +40,7 @@ export class FilePicker {
     this.options = options;
   }
 
-  /** What doesn't begin at the top is found in the folder that the dialog showed before. */
+  /** A relative path is resolved against the folder that the dialog showed before. */
   async look(text: string, from: string): Promise<PickerView> {
     const { folder, name } = this.split(text, from);
     try {
@@ -71,7 +71,7 @@ export class FilePicker {
       : { kind: "picked", path: target };
   }
 
-  /** Answers the new folder, or none when there can't be one. */
+  /** Returns the new folder, or undefined when it can't be created. */
   async createFolder(folder: string, name: string): Promise<string | undefined> {
     const path = join(folder, name);
     if (name === "" || dirname(path) !== resolve(folder)) return undefined;
@@ -81,7 +81,7 @@ export class FilePicker {
     );
   }
 
-  /** Where people keep their things; the desktop names these folders in their language. */
+  /** The standard user folders, whose names the desktop localises. */
   async places(): Promise<readonly string[]> {
     const { home } = this.options;
     const settings = await readFile(join(home, ".config/user-dirs.dirs"), "utf8").catch(() => "");
@@ -104,7 +104,7 @@ export class FilePicker {
       : { folder: withSeparator(dirname(path)), name: basename(path) };
   }
 
-  /** Folders first, and only what can be chosen or leads there. */
+  /** Folders first, and only entries that can be chosen or opened. */
   private async list(folder: string): Promise<readonly PickerEntry[]> {
     const { kind, filters } = this.options;
     const found = await readdir(folder, { withFileTypes: true });

@@ -5,7 +5,7 @@ import type { createElement } from "./page-elements.ts";
 
 type Question = Omit<MessageBox, "window">;
 
-/** Answers the index of the pressed button; closing the box in any other way answers `cancelIndex`. */
+/** Returns the index of the pressed button, or `cancelIndex` when the box is closed in any other way. */
 export function createMessageBoxes(shell: ChromiumShell): (message: MessageBox) => Promise<number> {
   const kind = new DialogKind(shell, "message", drawMessage);
   return async ({ window, ...question }) => {
@@ -45,7 +45,7 @@ async function drawMessage(page: DialogPage, create: typeof createElement): Prom
     "div",
     { role: "alertdialog" },
     create("main", {}, sign, create("div", { className: "text" }, heading, detail ? text : "")),
-    // The first button says yes. Like in the rest of the interface it stands last.
+    // The first button confirms. As in the rest of the interface it is placed last.
     create("div", { className: "buttons" }, ...answers.toReversed()),
   );
   box.setAttribute("aria-labelledby", "message");
@@ -55,7 +55,7 @@ async function drawMessage(page: DialogPage, create: typeof createElement): Prom
   answers[defaultIndex]?.focus();
   window.addEventListener("keydown", (event) => {
     if (event.key === "Escape") page.answer(cancelIndex);
-    // The key may still be held from before, when it was meant for something else.
+    // Ignore a key that is still held from before the box opened.
     if (event.repeat && event.key !== "Tab") event.preventDefault();
   });
   page.show(box.offsetHeight);

@@ -5,7 +5,7 @@ import { createMessageBoxes } from "./message-boxes.ts";
 
 export type Dialogs = Pick<Desktop, "showMessage" | "pickPaths" | "pickSavePath">;
 
-/** Loaded when the first of them is wanted, which is seldom at the start. */
+/** Loaded at first use, since start-up rarely needs a dialog. */
 export function openDialogs(shell: ChromiumShell, home: string): Dialogs {
   const showMessage = createMessageBoxes(shell);
   return { showMessage, ...createFileDialogs(shell, home, showMessage) };

@@ -1,4 +1,4 @@
-/** Makes an element of a page. It runs there as text, so that it uses nothing from outside. */
+/** Creates a DOM element. It is serialised into the page, so it must be self-contained. */
 export function createElement<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   properties: Partial<HTMLElementTagNameMap[Tag]> = {},

@@ -33,7 +33,7 @@ export interface Connection {
   readonly target: PageTarget;
 }
 
-/** A web page as the application wants it. It outlives a crash of the browser: the next load starts a new one. */
+/** The desired state of a web page. It outlives a browser crash: the next load starts a new browser. */
 export class ChromiumWebPage implements WebPage {
   isClosed = false;
   size = defaultPageSize;
@@ -76,12 +76,12 @@ export class ChromiumWebPage implements WebPage {
     return this.connection?.target.dialog;
   }
 
-  /** The size at which the page is laid out and pictured. */
+  /** The size at which the page is laid out and captured. */
   get shownSize(): Size {
     return this.device ?? this.size;
   }
 
-  /** To be called while the target still waits, so that its first document has the right size. */
+  /** Call it while the target is still paused, so that its first document has the right size. */
   attach(connection: Connection): void {
     const { target } = connection;
     this.connection = connection;
@@ -213,7 +213,7 @@ export class ChromiumWebPage implements WebPage {
     const { width, height } = this.shownSize;
     const density = this.device ? 1 : (this.connection?.browser.display.scale ?? 1);
     const scale = Math.min(1, maxWidth / width) / density;
-    // A clip counts from the top of the document.
+    // A clip is relative to the top of the document.
     const view = scale === 1 ? undefined : (await session.send("Page.getLayoutMetrics")).cssVisualViewport;
     const clip = view && {
       x: view.pageX,
@@ -276,7 +276,7 @@ export class ChromiumWebPage implements WebPage {
     if (target && !target.isClosed) browser?.session.post("Target.closeTarget", { targetId: target.id });
   }
 
-  /** A page that is stuck in a script or a dialog would hold its successor back. */
+  /** A page that is stuck in a script or a dialog would block the navigation. */
   private async prepareToLeave(address: string): Promise<PageTarget> {
     const { target } = await this.connect();
     target.answerDialog(false);
@@ -297,7 +297,7 @@ export class ChromiumWebPage implements WebPage {
     await send(session).catch((error: unknown) => this.ignoreIfGone(error));
   }
 
-  /** A page may close itself in answer to a click, before it has confirmed the click. */
+  /** A page may close itself in response to a click, before it has acknowledged the click. */
   private ignoreIfGone(error: unknown): void {
     if (!(error instanceof DevToolsError && this.isClosed)) throw error;
   }
@@ -322,7 +322,7 @@ export class ChromiumWebPage implements WebPage {
     const enabled = userAgent !== undefined;
     await Promise.all([
       session.send("Emulation.setTouchEmulationEnabled", { enabled, maxTouchPoints: enabled ? 5 : 1 }),
-      // The empty text ends the override.
+      // An empty string ends the override.
       session.send("Emulation.setUserAgentOverride", { userAgent: userAgent ?? "" }),
     ]);
   }

@@ -41,7 +41,7 @@ export class ChromiumWebProfile implements WebProfile {
   /** Starting, stopping and clearing happen one after the other. */
   private readonly enqueue = createQueue();
   private idleTimer: NodeJS.Timeout | undefined;
-  /** The browser forgets these when it ends, but a sign-in must last for as long as the application runs. */
+  /** The browser drops these on exit, but a sign-in must last for as long as the application runs. */
   private sessionCookies: Protocol.Network.CookieParam[] = [];
   private isDisposed = false;
 

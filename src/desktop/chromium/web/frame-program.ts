@@ -1,4 +1,4 @@
-/** What a frame tells the shell because the browser does not. */
+/** What a frame reports to the shell because the protocol does not. */
 export type FrameSignal =
   | { readonly kind: "title"; readonly title: string }
   | { readonly kind: "cursor"; readonly cursor: string }
@@ -27,7 +27,7 @@ export const frameProgram = `{ const __name = (value) => value; (${runInFrame})(
 export const watchTitleScript = "watchTitle()";
 export const chooseOptionScript = (index: number): string => `chooseOption(${index})`;
 
-/** Runs as text: it may use nothing from outside but its arguments. */
+/** Serialised into the frame: it may use nothing but its arguments. */
 function runInFrame(callShell: (text: string) => void): void {
   const signal = (message: FrameSignal) => callShell(JSON.stringify(message));
   const isTop = window.top === window;
@@ -55,7 +55,7 @@ function runInFrame(callShell: (text: string) => void): void {
   const reportCursor = (event: MouseEvent) => {
     const [target] = event.composedPath();
     if (!event.isTrusted || !(target instanceof Element)) return;
-    // A cursor with a picture ends with the keyword that stands in for it.
+    // A custom image cursor ends with its fallback keyword.
     const keyword = /[\w-]+$/.exec(getComputedStyle(target).cursor)?.[0] ?? "auto";
     const isEditable = target instanceof HTMLElement && target.isContentEditable === true;
     const wanted = keyword === "auto" && isEditable ? "text" : keyword;

@@ -2,7 +2,7 @@ import type { Protocol } from "devtools-protocol";
 import { type DevToolsSession, sentAsBytes } from "../devtools-pipe.ts";
 import { describeException } from "./page-frames.ts";
 
-/** Nobody can own this name, and only our hidden page gets an answer from it. */
+/** A reserved domain, which is served only to our hidden page. */
 const origin = "https://clipboard.invalid";
 
 /**

@@ -44,7 +44,7 @@ export class PageTarget {
   dialog: PageDialog | undefined;
   isClosed = false;
   private history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] };
-  /** A new document has been requested and has not begun yet. Until then the page answers no script. */
+  /** A navigation has started but not committed yet. Until then the page runs none of our scripts. */
   private isNavigating = false;
 
   constructor({ pipe, sessionId, targetId, frameScript, onFrameAdded }: PageTargetOptions) {
@@ -121,7 +121,7 @@ export class PageTarget {
     session.on("Page.frameStartedNavigating", ({ frameId, navigationType, url }) => {
       if (frameId !== id || /sameDocument/i.test(navigationType)) return;
       this.isNavigating = true;
-      // The guard empties a page that it could not stop in time, and the reason for that must stay.
+      // The guard blanks a page that it could not stop in time; the reason for that must stay visible.
       if (url !== blankAddress) this.events.emit({ kind: "load-started" });
       this.change({ isLoading: true });
     });

@@ -6,7 +6,7 @@ import type { ChromiumWebPage } from "./chromium-web-page.ts";
 import type { PageClipboard } from "./page-clipboard.ts";
 import { blankAddress, type PageTarget } from "./page-target.ts";
 
-/** A frame's first request can overtake the news of the frame itself. */
+/** A frame's first request can arrive before the event that announces the frame. */
 const unknownFrameMs = 5_000;
 
 const idlePopUpMs = 10_000;
@@ -17,7 +17,7 @@ interface HeldPopUp {
   decision?: Promise<boolean>;
 }
 
-/** Puts every document and every local file to the host before the request leaves the browser. */
+/** Asks the host about every document and local file before the request leaves the browser. */
 export class RequestGuard {
   private readonly session: DevToolsSession;
   private readonly host: WebHost;
@@ -50,7 +50,7 @@ export class RequestGuard {
     });
   }
 
-  /** The host hears of a pop-up when its address is known, which is at its first request unless it is blank. */
+  /** The host is asked about a pop-up once its address is known: at its first request, unless it is blank. */
   hold(popUp: ChromiumWebPage, opener: ChromiumWebPage, isBlank: boolean): void {
     this.popUps.set(popUp, { opener, openerAddress: opener.address });
     if (isBlank) void this.admit(popUp, blankAddress);
@@ -83,7 +83,7 @@ export class RequestGuard {
     const { requestId } = paused;
     if (this.clipboard.answerRequest(paused)) return;
     if (await this.judge(paused)) this.session.post("Fetch.continueRequest", { requestId });
-    // With this reason the page stays as it was.
+    // With this error reason the current document stays in place.
     else this.session.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
   }
 

@@ -39,7 +39,7 @@ export class WebBrowser {
   private readonly options: WebBrowserOptions;
   private readonly guard: RequestGuard;
   private readonly pages = new Map<PageTarget, ChromiumWebPage>();
-  /** Targets that we have asked for, each with what takes its session. */
+  /** Targets that we have requested, each with the callback that receives its session. */
   private readonly requested = new Set<RequestedTarget>();
 
   static async start(options: WebBrowserOptions): Promise<WebBrowser> {

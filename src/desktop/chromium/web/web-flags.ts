@@ -72,7 +72,7 @@ const preferences = {
 /** The same for HTTP authentication, which is a setting of the whole browser. */
 const localState = { auth: { schemes: "none" } };
 
-/** To be called while the browser does not run. */
+/** Call it only while the browser is not running. */
 export async function writePreferences(profileFolder: string): Promise<void> {
   await Promise.all([
     update(join(profileFolder, "Default", "Preferences"), preferences),

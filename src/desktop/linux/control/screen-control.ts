@@ -5,8 +5,8 @@ import { openInput } from "./input.ts";
 import { selectRegion } from "./select-region.ts";
 
 /**
- * Needs a connection of its own: pictures would hold up the windows' requests, and a connection that uses
- * the keyboard extension is no longer told of a new layout.
+ * Needs a connection of its own: captures would delay the windows' requests, and a connection that uses the
+ * keyboard extension is no longer notified of layout changes.
  */
 export async function createScreenControl(display: X11Display): Promise<ScreenControl> {
   return {

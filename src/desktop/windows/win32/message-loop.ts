@@ -24,7 +24,7 @@ export type LoopEvent =
   | { readonly id: number; readonly result: number }
   | { readonly message: number; readonly wParam: number; readonly lParam: number };
 
-/** Runs in a worker thread, as text: it may use nothing from outside but its argument. */
+/** Serialised into a worker thread: it may use nothing but its argument. */
 export function runMessageLoop(load: NodeJS.Require): void {
   const { parentPort, workerData, receiveMessageOnPort }: typeof Threads = load("node:worker_threads");
   const port = parentPort as Threads.MessagePort;

@@ -2,7 +2,7 @@ import { promisify } from "node:util";
 import koffi from "koffi";
 import { bindFunctions, type Win32Calls } from "./functions.ts";
 
-/** The way into Windows. Structures are buffers with the layout that they have in a 64-bit process. */
+/** Access to the Win32 API. Structures are buffers with the layout that they have in a 64-bit process. */
 export interface Win32 {
   /** On the main thread, for functions that return at once. */
   readonly call: Win32Calls;

@@ -52,7 +52,7 @@ export function usePageBounds(
   }, [pageArea, hasTab, send]);
 }
 
-/** Returns null while something of the interface lies over the area, so that the page gives way to it. */
+/** Returns null while an overlay covers the area, so that the page is hidden. */
 function measure(area: HTMLElement): BrowserBounds | null {
   const { left, top, right, bottom, width, height } = area.getBoundingClientRect();
   const covers = (overlay: Element) => {

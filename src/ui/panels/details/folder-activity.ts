@@ -38,8 +38,8 @@ export interface Subject<Reading> {
 }
 
 /**
- * Keeps a tab in step with the working folder and runs its actions, one at a time. An answer that arrives
- * after the folder or the task has changed never reaches the tab.
+ * Keeps a tab in sync with the working folder and runs its actions, one at a time. A result that arrives
+ * after the folder or the task has changed is discarded.
  */
 export class FolderActivity<Reading = unknown> {
   readonly store = createStore<ActivityState>({
@@ -102,7 +102,7 @@ export class FolderActivity<Reading = unknown> {
       this.showNotice({ tone: "error", text: describe(error) });
       void this.refresh();
     }
-    // The buttons come back together with the list that they act on.
+    // The buttons are re-enabled together with the refreshed list that they act on.
     await this.latestRead;
     if (this.isCurrent(place)) this.store.set({ busy: undefined });
   }
@@ -157,7 +157,7 @@ export class FolderActivity<Reading = unknown> {
 
 const describe = (error: unknown) => errorMessage(error) || translate("panel.common.actionFailed");
 
-/** Returns the fields of a successful answer, or throws its error. */
+/** Returns the fields of a successful result, or throws its error. */
 export function requireOk<Answer extends IpcResult>(answer: Answer): Extract<Answer, { ok: true }> {
   if (!answer.ok) throw new Error(answer.error);
   return answer as Extract<Answer, { ok: true }>;

@@ -85,7 +85,9 @@ function NoRepository({
   );
 }
 
-/** A button loses the focus while it is disabled. Afterwards it gets it back, or what took its place does. */
+/**
+ * A button loses the focus while it is disabled. Afterwards the focus returns to it, or to its replacement.
+ */
 export function useFocusAfterAction(isBusy: boolean): void {
   // Read while rendering: the button is not disabled yet.
   const giveBack = useMemo(() => (isBusy ? rememberFocus() : undefined), [isBusy]);

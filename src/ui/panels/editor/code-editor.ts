@@ -94,7 +94,7 @@ export class CodeEditor {
     await this.prepareNavigation();
   }
 
-  /** Adds the entries of the context menu, until the result is called. */
+  /** Adds the context menu's entries. Returns the function that removes them. */
   addMenuEntries(labels: Readonly<Record<"askAgent" | "goToLine", string>>): () => void {
     const entries = [
       { id: "orvane.askAgent", label: labels.askAgent, run: () => this.run("ask-selection") },

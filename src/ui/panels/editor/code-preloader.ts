@@ -27,7 +27,7 @@ export class CodePreloader {
     });
   }
 
-  /** Releases the models of the project before. */
+  /** Releases the previous project's models. */
   async preload(root: string): Promise<void> {
     if (this.current?.root !== root) {
       const before = this.current;

@@ -7,14 +7,14 @@ export interface EditorLocation {
   readonly column: number;
 }
 
-/** Where the person has been, the oldest first. Operations answer a new history. */
+/** The visited locations, oldest first. Operations return a new history. */
 export interface EditorHistory {
   readonly entries: readonly EditorLocation[];
   /** The current entry; -1 while there is none. */
   readonly index: number;
 }
 
-/** Places nearer to each other than this are one. */
+/** Locations closer than this many lines are merged. */
 const mergeLines = 4;
 const mostEntries = 50;
 
@@ -29,7 +29,7 @@ export const normalizeEditorLocation = ({ root, path, line, column }: EditorLoca
   column: position(column),
 });
 
-/** What lay ahead is forgotten, as in a browser. */
+/** Discards the forward history, as in a browser. */
 export function pushEditorLocation(history: EditorHistory, place: EditorLocation): EditorHistory {
   if (!place.root || !place.path) return history;
   const location = normalizeEditorLocation(place);

@@ -17,5 +17,5 @@ export interface Position {
 /** Names an open file in every kind of editor; a path can't hold NUL. */
 export const fileKey = (root: string, path: string): string => `${root}\0${path}`;
 
-/** Two projects, one inside the other, reach the same file by different keys but at one address. */
+/** With nested projects, the same file has different keys but one address. */
 export const fileAddress = (root: string, path: string): string => `${root}/${path}`.replace(/\/+/g, "/");

@@ -7,7 +7,7 @@ import type { OpenFiles } from "./open-files.ts";
 /** Commands of the window that the shown editor carries out. */
 export type EditorRequest = "go-to-line" | "go-to-definition" | "find-references" | "ask-selection";
 
-/** What outlives a single editor. */
+/** Services that outlive a single editor. */
 export interface EditorServices {
   readonly host: PanelHost;
   readonly files: OpenFiles;

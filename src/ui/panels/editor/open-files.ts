@@ -115,7 +115,7 @@ export class OpenFiles {
     });
   }
 
-  /** Takes over what changed on disk. Returns the paths that were changed both here and there. */
+  /** Reloads files that changed on disk. Returns the paths that also have unsaved edits. */
   async reload(): Promise<readonly string[]> {
     const conflicts: string[] = [];
     for (const entry of [...this.entries.values()]) {

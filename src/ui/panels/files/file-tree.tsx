@@ -97,7 +97,7 @@ function Rows({ host, root, tree, rows }: RowsProps) {
   );
   const [focusedPath, setFocusedPath] = useState<string>();
   const marked = useMemo(() => withAncestors(changed), [changed]);
-  // The tree is one stop of the Tab key.
+  // The tree is a single Tab stop.
   const current = Math.max(
     0,
     rows.findIndex(({ path }) => path === (focusedPath ?? activePath)),

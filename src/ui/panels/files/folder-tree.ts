@@ -19,7 +19,9 @@ export interface TreeRow extends DirEntry {
 
 export type FolderTree = ReturnType<typeof createFolderTree>;
 
-/** The tree of one root. Another root gets a new one, so a late answer can't end up under the wrong folder. */
+/**
+ * The tree of one root. Another root gets a new one, so a late result can't end up under the wrong folder.
+ */
 export function createFolderTree(orvane: Pick<Orvane, "listDir" | "getReview">, root: string) {
   const store = createStore<TreeState>({
     listings: new Map(),

@@ -2,7 +2,7 @@ import type { PrComment } from "../../../shared/projects/pull-requests.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
 const fenceName = "untrusted_pr_comment";
-/** Also with blanks or attributes, and without its end, which the following line could supply. */
+/** Also matches blanks, attributes and a missing ">", which the following line could supply. */
 const fenceTag = /<[\s/]*untrusted_pr_comment(?:[^<>]*>)?/gi;
 const maxDiffLength = 1_200;
 
@@ -43,6 +43,6 @@ function withoutFenceTags(text: string): string {
   return rest;
 }
 
-/** For what stands outside the fence: it can't begin a line of its own or leave its backticks. */
+/** For text outside the fence: it must not start a line of its own or escape its backticks. */
 const onOneLine = (text: string) =>
   withoutFenceTags(text.replaceAll("`", "").replaceAll(/[\p{Cc}\p{Zl}\p{Zp}]+/gu, " "));

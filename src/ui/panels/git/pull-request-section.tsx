@@ -63,7 +63,7 @@ function Content({ host, repository, status }: SectionProps) {
     pullRequests.store.set({ form: { ...prDraftFromThread(host.state.get().thread, status), base: "" } });
   return (
     <>
-      {/* The key keeps the comments of one pull request from standing under another. */}
+      {/* The key keeps one pull request's comments from showing under another. */}
       {pr && <PullRequestCard key={`${pr.number} ${pr.url}`} host={host} repository={repository} pr={pr} />}
       {form ? (
         <Form repository={repository} form={form} />

@@ -101,7 +101,7 @@ export class PullRequests {
     );
   }
 
-  /** A read that is still under way began before this change, so its answer is dropped. */
+  /** A read that is still pending began before this change, so its result is dropped. */
   private overtakeReads(change: Partial<PullRequestsState>): void {
     this.readCount++;
     this.store.set({ ...change, isRefreshing: false });

@@ -9,7 +9,7 @@ import { ActionButton } from "../details/folder-tab.tsx";
 import styles from "./git.module.css";
 import type { RepositoryProps } from "./repository.ts";
 
-/** How the branch stands against its remote, and the way to push it. */
+/** How far the branch is ahead of or behind its remote, and the push button. */
 export function SyncBar({ repository, status }: RepositoryProps) {
   const { t } = useLocale();
   const offersForce = useStore(repository.store, (state) => state.offersForce);

@@ -3,7 +3,7 @@ import { WhenNear } from "./when-near.tsx";
 
 export const diffLinePx = 18;
 const linesPerChunk = 60;
-/** Of a longer line, such as minified code, the diff editor shows the rest. */
+/** Longer lines, such as minified code, are cut; the diff editor shows the rest. */
 const maxLineLength = 1_000;
 
 const lineLooks: Partial<Record<string, string>> = {

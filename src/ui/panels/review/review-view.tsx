@@ -17,7 +17,7 @@ import { actionKey, Review, reviewNoticeMs } from "./review.ts";
 import { countReviewChars, estimateReviewCost } from "./review-estimate.ts";
 
 const noFiles: readonly ReviewFile[] = [];
-/** More than fit into the tallest window are drawn only when they come near. */
+/** Files beyond this many, which fill the tallest window, are rendered only when scrolled near. */
 const eagerFiles = 8;
 
 interface ReviewViewProps {

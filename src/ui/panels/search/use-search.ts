@@ -8,7 +8,7 @@ const debounceMs = 250;
 
 export interface SearchState {
   readonly status: "idle" | "searching" | "done" | "error";
-  /** The last good answer, which stays listed while the next is awaited or has failed. */
+  /** The last successful result, which stays listed while the next is pending or has failed. */
   readonly found?: (SearchResult & { readonly root: string; readonly query: string }) | undefined;
   readonly error?: string;
 }

@@ -103,7 +103,7 @@ export function SpendRow({ name, details, cost, share, title, detailsTitle, onOp
   );
 }
 
-/** Returns the function that tells a figure's share of the largest of them. */
+/** Returns a function that gives a figure's share of the largest one. */
 export function shareOfLargest(figures: readonly number[]): (figure: number) => number {
   const largest = Math.max(0.0001, ...figures);
   return (figure) => figure / largest;

@@ -13,7 +13,7 @@ type Metric = keyof typeof dayMetrics;
 const metrics = Object.keys(dayMetrics) as Metric[];
 const lowestBarPercent = 4;
 
-/** After a change of the clocks a bucket may start an hour before its day. */
+/** After a daylight saving change a bucket may start an hour before its day. */
 const noonOf = ({ start }: DayBucket) => start + dayMs / 2;
 
 export function DailyChart({ days }: { readonly days: readonly DayBucket[] }) {

@@ -65,7 +65,7 @@ function figuresOf(thread: CountedThread, range: StatsRange, now: number): Threa
   const current = rowOf(models, thread.modelId);
   for (const name of figureNames) {
     const rest = period[name] - [...models.values()].reduce((sum, row) => sum + row[name], 0);
-    // Sums of fractions differ in their last digit, which must not make a row for a model that never ran.
+    // Ignore floating-point residue, which would add a row for a model that never ran.
     if (rest > 1e-9) current[name] += rest;
   }
   return {
@@ -112,7 +112,7 @@ export function spendByModel(rows: readonly ThreadFigures[]): readonly ModelSpen
 
 type Prices = Pick<Model, "id" | "inputPerMillion" | "cachedInputPerMillion">;
 
-/** What cached input has saved, and how many cached tokens have no lower price to tell it by. */
+/** The savings from cached input, and the number of cached tokens whose model has no cache price. */
 export function cacheSavings(
   spends: readonly Pick<ModelSpend, "model" | "cache">[],
   models: readonly Prices[],

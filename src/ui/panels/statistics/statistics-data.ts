@@ -25,7 +25,7 @@ export interface StatisticsData {
   readonly account: Account | undefined;
 }
 
-/** A running task is pushed many times a second; its figures are taken over once a second. */
+/** A running task is pushed many times a second; its figures are sampled once a second. */
 export function useStatisticsData(state: ReadonlyStore<HostState>): StatisticsData {
   const summaries = useStore(state, (all) => all.summaries);
   const settings = useStore(state, (all) => all.settings);

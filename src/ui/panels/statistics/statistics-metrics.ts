@@ -13,7 +13,7 @@ export interface DaySpend {
   readonly ms: number;
 }
 
-/** What a chart of days can show, in the order of the choice. Labels follow the language. */
+/** The metrics of the daily chart, in display order. Labels follow the language. */
 export const dayMetrics = {
   cost: {
     label: () => translate("panel.race.statCost"),
@@ -38,7 +38,7 @@ export const dayMetrics = {
   },
 } as const;
 
-/** By what tasks can be ranked, in the order of the choice. */
+/** The metrics that tasks can be ranked by, in display order. */
 export const taskRanks = {
   cost: { label: dayMetrics.cost.label, title: () => translate("panel.stats.rankCostTitle") },
   time: { label: dayMetrics.time.label, title: () => translate("panel.stats.rankTimeTitle") },

@@ -5,8 +5,8 @@ import { StatPair, StatPairs } from "../usage/stat-pairs.tsx";
 import { cacheSavings, spendByModel, sumLines, sumTotals, type ThreadRow } from "./range-figures.ts";
 import { formatCost } from "./statistics-metrics.ts";
 
-/** Less would be shown as nothing. */
-const leastSavingsUsd = 0.00005;
+/** Smaller amounts would be rounded to zero. */
+const minSavingsUsd = 0.00005;
 
 export interface RowsProps {
   readonly rows: readonly ThreadRow[];
@@ -48,7 +48,7 @@ export function SummaryPairs({ rows, models }: RowsProps) {
         value={requests > 0 ? formatTokens(Math.round(allTokens / requests)) : "—"}
         title={t("panel.stats.pairPerRequestTitle")}
       />
-      {savings.usd > leastSavingsUsd && (
+      {savings.usd > minSavingsUsd && (
         <StatPair
           label={t("panel.stats.pairCacheSavings")}
           value={`≈ ${formatCost(savings.usd)}`}

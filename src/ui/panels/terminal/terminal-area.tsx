@@ -122,7 +122,7 @@ function TerminalView({ emulator, isVisible }: { readonly emulator: Emulator; re
   return <div ref={screen} dir="ltr" className={styles.screen} hidden={!isVisible} />;
 }
 
-/** The terminal takes the focus when it is shown; hiding it continues where the person was. */
+/** The terminal takes the focus when it is shown; hiding it restores the previous focus. */
 function useFocusBackWhenHidden(isShown: boolean): void {
   const before = useRef<Element | null>(null);
   if (isShown && !before.current) before.current = document.activeElement;

@@ -3,7 +3,7 @@ import { useLocale } from "../../base/state/locale.tsx";
 import { isAccountLoading, useSettings } from "../settings-context.ts";
 import styles from "./account.module.css";
 
-/** In place of an account's figures: they are on their way, or could not be read. */
+/** Shown in place of an account's figures while they load, or when they could not be read. */
 export function AccountUnknown({ bars }: { readonly bars: 1 | 2 }) {
   const { t } = useLocale();
   const { account } = useSettings();

@@ -2,7 +2,7 @@ import { Button } from "../../base/controls/button.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useSettings } from "../settings-context.ts";
 
-/** Gives the window's columns their usual widths. */
+/** Resets the window's columns to their default widths. */
 export function ResetLayout() {
   const { t } = useLocale();
   const { toast, resetLayout } = useSettings();

@@ -11,7 +11,7 @@ import styles from "./connection.module.css";
 import { ConnectionMessage } from "./connection-message.tsx";
 import { connectionFormId } from "./server-fields.tsx";
 
-/** Tries out the typed address and key, and puts them into use. */
+/** Buttons that test the typed address and key, and apply them. */
 export function ConnectionActions() {
   const { t } = useLocale();
   const { connection } = useSettings();

@@ -7,7 +7,9 @@ import { useSetting, useSettings } from "../settings-context.ts";
 import styles from "../settings-dialog.module.css";
 import { ConnectionActions } from "./connection-actions.tsx";
 
-/** Ends the rows of the dialog when an address or key was typed and the buttons that save it are not among them. */
+/**
+ * Shown after the last row when an address or key was typed but the buttons that save it are not on screen.
+ */
 export function UnsavedConnection({ sections }: { readonly sections: readonly SectionEntries[] }) {
   const { t } = useLocale();
   const { store } = useSettings().connection;

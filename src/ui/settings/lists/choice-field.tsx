@@ -13,7 +13,9 @@ export function Choice<Value extends string>({ onChange, ...props }: ChoiceProps
   return <Dropdown look="field" direction="down" {...props} onChange={(value) => onChange(value as Value)} />;
 }
 
-/** A `Choice` below its label. `heading` is shown where it says more than the control's name. */
+/**
+ * A `Choice` below its label. `heading` replaces the label's text where it says more than the control's name.
+ */
 export function ChoiceField<Value extends string>({
   heading,
   ...props

@@ -16,7 +16,7 @@ export interface ToolbarProps {
   readonly children?: ReactNode;
 }
 
-/** The line above a list or a block: its words at the start, its buttons at the end. */
+/** The line above a list or a block: text at the start, buttons at the end. */
 export function Toolbar({ title, intro, children }: ToolbarProps) {
   return (
     <div className={styles.toolbar}>

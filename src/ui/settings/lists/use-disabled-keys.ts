@@ -17,7 +17,10 @@ export function useDisabledKeys(preference: "disabledSkills" | "disabledRules") 
 type ListPreference =
   "disabledSkills" | "disabledRules" | "readClaudeSkills" | "readCursorRules" | "projects";
 
-/** Changes with these settings, and again when their save has answered: a list that depends on them is stale then. */
+/**
+ * Changes with these settings, and again when their save completes: a list that depends on them is stale
+ * then.
+ */
 export const useSettingsStamp = (...keys: readonly ListPreference[]): string =>
   useEdits(({ settings, statuses }) =>
     JSON.stringify(keys.map((key) => [settings[key], statuses[key] === "saving"])),

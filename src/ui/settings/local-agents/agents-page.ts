@@ -104,7 +104,7 @@ export function createAgentsPage(orvane: typeof window.orvane, toast: SettingsCo
       const ending = kind === "login" ? orvane.localAgentLogin(agent) : orvane.localAgentInstall(agent);
       const job = await ending.catch((): LocalAgentJob => ({ agent, kind, phase: "failed" }));
       showJob(job);
-      // Another window was quicker.
+      // Another window has already started the job.
       if (job.phase === "running") return;
       const { tone, text } = describeJobEnd(job);
       toast(tone, text);

@@ -26,7 +26,7 @@ export function McpServers() {
   const [unfoldedId, setUnfoldedId] = useState<string>();
   const [removing, setRemoving] = useState<McpServer>();
 
-  /** The answer waits for slow servers, while the settings have changed at once. */
+  /** The reply waits for slow servers, while the settings change at once. */
   const change = async (request: ReturnType<typeof orvane.mcpToggleServer>, doneText?: string) => {
     void follow(request.then((answer) => (answer.ok ? answer.statuses : undefined)));
     const [answer] = await Promise.all([request, reload()]);
@@ -58,7 +58,7 @@ export function McpServers() {
         <AddButton onClick={() => open({ projectPath })}>{t("settings.mcp.addServer")}</AddButton>
       </ScopeBar>
       {projectPath && <FinePrint>{t("settings.mcp.projectOverrideNote")}</FinePrint>}
-      {/* The statuses that saving answers are those of the server's scope, which need not be the page's. */}
+      {/* Saving returns the statuses of the server's scope, which need not be the page's. */}
       {form && (
         <ServerForm key={form.key} server={form.item} onSaved={() => void reloadStatuses()} onClose={close} />
       )}

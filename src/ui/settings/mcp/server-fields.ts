@@ -7,7 +7,7 @@ import {
 import { translate } from "../../../shared/texts/translate.ts";
 
 export interface SecretRow {
-  /** Tells rows apart while their names are being typed. */
+  /** Identifies the row while its name is being typed. */
   readonly id: string;
   readonly key: string;
   readonly value: string;
@@ -51,7 +51,7 @@ export const argumentsOf = ({ argsText }: ServerFields): readonly string[] =>
     .map((line) => line.trim())
     .filter((line) => line !== "");
 
-/** Throws the text for what is wrong with the fields. */
+/** Throws a user-facing message when a field is invalid. */
 export function serverInputOf(fields: ServerFields, enabled: boolean): McpServerInput {
   const { id, projectPath, transport } = fields;
   const secrets = new Map<string, string | null>(fields.removedSecretKeys.map((key) => [key, null]));

@@ -3,13 +3,16 @@ import type { McpServerStatus } from "../../../shared/settings/mcp-servers.ts";
 
 type Statuses = readonly McpServerStatus[];
 
-/** The statuses of the servers in a scope. Every operation on a server answers them anew, and the latest one counts. */
+/**
+ * The statuses of the servers in a scope. Every operation on a server returns them afresh, and the latest
+ * result wins.
+ */
 export function useServerStatuses(projectPath: string | undefined) {
   const [statuses, setStatuses] = useState<Statuses>([]);
   const [isLoading, setIsLoading] = useState(true);
   const latest = useRef(0);
 
-  /** An answer of `undefined` keeps the previous list. */
+  /** A result of `undefined` keeps the previous list. */
   const follow = useCallback(async (request: Promise<Statuses | undefined>) => {
     const call = ++latest.current;
     setIsLoading(true);

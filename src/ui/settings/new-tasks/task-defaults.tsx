@@ -48,7 +48,7 @@ export function DefaultMode({ label }: ChoiceProps) {
     if (allowedModes && !allowedModes.includes(value)) {
       return { ...option, disabled: true, hint: translate("panel.mode.offByAdmin") };
     }
-    // Nobody gets it by accident: each task asks for it.
+    // Full access is not offered as a new default: it has to be chosen for each task.
     if (value === "full" && chosen !== "full") {
       return { ...option, disabled: true, hint: translate("settings.agent.fullModeDisabledHint") };
     }

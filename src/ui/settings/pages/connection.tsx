@@ -13,7 +13,7 @@ import { WebButton } from "../web-button.tsx";
 export const page: SettingsPage = {
   section: "connection",
   entries({ settings, account, isAdvancedOpen }) {
-    // The server is a matter of those who run it. Everybody else signs in and never needs its address.
+    // Only administrators need the server's address; everybody else just signs in.
     const isAdmin = account?.isAdmin === true;
     return [
       ...(settings.keychainAvailable ? [] : [keychainWarning()]),

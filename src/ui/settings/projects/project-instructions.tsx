@@ -11,7 +11,7 @@ import styles from "./projects.module.css";
 
 const savedMs = 1600;
 
-/** Saves when the field is left. */
+/** Saves on blur. */
 export function ProjectInstructions({ project }: { readonly project: ProjectEntry }) {
   const { name, path, remote, instructions: stored = "" } = project;
   const { t } = useLocale();

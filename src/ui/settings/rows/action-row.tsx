@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { entryTexts, type RowTexts, type SettingsEntry } from "../settings-page.ts";
 import styles from "./rows.module.css";
 
-/** A row with something to do in place of a preference. */
+/** A row with an action instead of a preference. */
 export function actionEntry(id: string, texts: RowTexts, action: ReactNode): SettingsEntry {
   const words = entryTexts(texts);
   return { id, ...words, isSelfTitled: true, node: <ActionRow {...words} action={action} /> };

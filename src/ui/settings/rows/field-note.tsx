@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import styles from "./rows.module.css";
 
-/** Below a field: what is wrong with it, or else what helps to fill it in. */
+/** Below a field: its error, or else its hint. */
 export function FieldNote({ id, error, hint }: { id: string; error: string; hint?: ReactNode }) {
   if (error) {
     return (

@@ -10,14 +10,14 @@ import { useIsLocked } from "./setting-label.tsx";
 export interface NumberFieldProps {
   readonly setting: PreferenceKey;
   readonly label: string;
-  /** Stands after the field. */
+  /** Shown after the field. */
   readonly unit?: string | undefined;
   /** An empty field is a value too. */
   readonly isNullable?: boolean | undefined;
   readonly placeholder?: string | undefined;
 }
 
-/** Saves when it is left, and on Enter. What is no valid number stays, and says why. */
+/** Saves on blur and on Enter. An invalid number stays in the field, with an error. */
 export function NumberField({ setting, label, unit, isNullable, placeholder }: NumberFieldProps) {
   const noteId = useId();
   const { save, setDraft } = useSettings();

@@ -12,12 +12,12 @@ export interface SettingLabelProps {
   readonly setting: PreferenceKey;
   readonly title: string;
   readonly description?: string | undefined;
-  /** What goes back to the default together, when it is more than the one preference. */
+  /** The preferences that are reset together, when there is more than this one. */
   readonly resetKeys?: readonly PreferenceKey[];
   readonly children?: ReactNode;
 }
 
-/** The words of a row, how saving it went, and the way back to its default. */
+/** A row's title and description, its save status, and its reset button. */
 export function SettingLabel({
   setting,
   title,
@@ -89,7 +89,7 @@ export function SaveStatusText({ statusKey }: { readonly statusKey: string }) {
   );
 }
 
-/** Says who has fixed the preference, if somebody has. */
+/** Says who has locked the preference, if anybody has. */
 function ManagedBadge({ setting }: { readonly setting: PreferenceKey }) {
   const { t } = useLocale();
   const source = useEdits(({ settings }) =>
@@ -109,7 +109,7 @@ function ManagedBadge({ setting }: { readonly setting: PreferenceKey }) {
   );
 }
 
-/** Controls of a row that is made by hand; none of them works while the preference is fixed. */
+/** Wraps the controls of a custom row, and disables them while the preference is locked. */
 export function ManagedFieldset({
   setting,
   children,

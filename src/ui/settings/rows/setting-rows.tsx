@@ -10,7 +10,7 @@ import styles from "./rows.module.css";
 import { ManagedFieldset, SettingLabel, useIsLocked } from "./setting-label.tsx";
 import { TextAreaField, type TextAreaFieldProps } from "./text-area-field.tsx";
 
-/* One preference, one row: these make whole entries of a page. */
+/* These helpers each build a page's whole entry for one preference. */
 
 interface RowProps<Key extends PreferenceKey = PreferenceKey> {
   readonly setting: Key;
@@ -21,7 +21,7 @@ interface RowProps<Key extends PreferenceKey = PreferenceKey> {
 interface SwitchOptions<Key extends PreferenceKey> {
   /** Fine print below the description. */
   readonly note?: string;
-  /** For a preference with two values that are no yes and no. */
+  /** For a preference with two values that are not booleans. */
   readonly valueAs?: { readonly on: Preferences[Key]; readonly off: Preferences[Key] };
   readonly isDisabled?: boolean;
   /** Stored with every change of the switch. */
@@ -167,7 +167,7 @@ export const preferenceEntry = (
     />
   ));
 
-/** The words of a preference, and the control that changes it. */
+/** A preference's title and description, and the control that changes it. */
 function SettingRow({
   note,
   control,

@@ -18,7 +18,7 @@ export interface TextAreaFieldProps {
   readonly display?: ((stored: readonly string[]) => readonly string[]) | undefined;
 }
 
-/** For long texts, and for lists with one entry a line. Saves when it is left. */
+/** For long texts, and for lists with one entry per line. Saves on blur. */
 export function TextAreaField({
   setting,
   label,

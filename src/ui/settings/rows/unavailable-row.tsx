@@ -3,7 +3,7 @@ import { useLocale } from "../../base/state/locale.tsx";
 import type { SettingsEntry } from "../settings-page.ts";
 import { ActionRow } from "./action-row.tsx";
 
-/** With a reason, the entry keeps its words and says why it has no control on this system. */
+/** Given a reason, the entry keeps its texts and shows the reason instead of its control. */
 export const unlessUnavailable = (reason: string | undefined, entry: SettingsEntry): SettingsEntry =>
   reason === undefined
     ? entry

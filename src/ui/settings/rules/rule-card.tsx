@@ -125,7 +125,7 @@ interface SavingFieldProps extends TextFieldProps {
   onCommit(text: string): unknown;
 }
 
-/** Commits when it is left, or at Enter, and shows the saved text again whenever that changes. */
+/** Commits on blur or Enter, and shows the saved text again whenever that changes. */
 function SavingField({ saved, onCommit, ...props }: SavingFieldProps) {
   const [draft, setDraft] = useState({ saved, text: saved });
   if (draft.saved !== saved) setDraft({ saved, text: saved });

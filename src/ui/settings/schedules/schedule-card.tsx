@@ -38,7 +38,7 @@ export function ScheduleCard({ schedule, isUnfolded, onFold, onEdit }: ScheduleC
   const historyLabel = t("settings.schedules.historyBtn", { count: history.length });
 
   const remove = async () => {
-    // The push that removes this card arrives before the answer.
+    // The push that removes this card arrives before the reply.
     const restoreFocus = rememberFocus();
     const settings = await window.orvane.schedulesRemove(id);
     flushSync(() => take(settings));

@@ -70,7 +70,7 @@ export function ScheduleForm({
   const save = async () => {
     const { budgetText, ...input } = fields;
     const budget = budgetText.trim().replace(",", ".");
-    // What is no number goes on as one that the main process refuses, never as "no limit".
+    // Text that is not a number is sent as a value that the main process refuses, never as "no limit".
     const answer = await window.orvane.schedulesSave({
       ...input,
       budgetUsd: budget === "" ? null : Number(budget),

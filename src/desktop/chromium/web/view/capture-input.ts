@@ -2,8 +2,8 @@ import type { Modifier } from "../../../web-pages.ts";
 import type { PersonInput, SendToShell } from "./view-messages.ts";
 
 /**
- * Passes the mouse over the picture and the keys in the hidden field on to the shell. Runs in the window as
- * text: it may use nothing from outside but its arguments.
+ * Forwards mouse events on the picture and key events in the hidden field to the shell. It is serialised into
+ * the window and may use nothing but its arguments.
  */
 export function captureInput(
   canvas: HTMLCanvasElement,
@@ -56,7 +56,7 @@ export function captureInput(
   };
   const onKey = (event: KeyboardEvent) => {
     const { key, code, keyCode, location, repeat, ctrlKey, metaKey, shiftKey, altKey } = event;
-    // The window's own listeners must not take the page's Escape or Enter for theirs.
+    // The window's own listeners must not react to the page's Escape or Enter.
     event.stopPropagation();
     const isComposing = event.isComposing || key === "Dead" || key === "Process" || keyCode === 229;
     const isCommand = (ctrlKey || metaKey) && !altKey;

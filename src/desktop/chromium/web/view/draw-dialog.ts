@@ -2,8 +2,8 @@ import type { createElement } from "../../dialogs/page-elements.ts";
 import type { SendToShell, ShownDialog } from "./view-messages.ts";
 
 /**
- * Draws a page's alert, confirm or prompt inside the view: as a box of the desktop, a page that asks in a loop
- * would lock the whole application. Runs in the window as text: it may use nothing from outside but its arguments.
+ * Draws a page's alert, confirm or prompt inside the view: as a modal window, a page that asks in a loop
+ * would lock the whole application. It is serialised into the window and may use nothing but its arguments.
  */
 export function drawDialog(dialog: ShownDialog, create: typeof createElement, send: SendToShell) {
   const { id, site, message, defaultText } = dialog;

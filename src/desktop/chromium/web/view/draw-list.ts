@@ -10,8 +10,8 @@ export interface PictureLayout {
 }
 
 /**
- * Draws the options of a page's select as a list box, which brings arrow keys and type-ahead with it. Runs in
- * the window as text: it may use nothing from outside but its arguments.
+ * Draws the options of a page's select as a list box, which provides arrow keys and type-ahead. It is
+ * serialised into the window and may use nothing but its arguments.
  */
 export function drawList(
   { id, box, options, selectedIndex }: ShownList,
@@ -59,7 +59,7 @@ export function drawList(
     if (event.key === "Escape") close();
     else choose();
   };
-  // After a choice this comes too, and is then ignored because the list's id is no longer current.
+  // This also fires after a choice, and is then ignored because the list's id is no longer current.
   list.onblur = () => close();
   const element = create("div", { className: "backdrop" }, list);
   element.onmousedown = (event) => {

@@ -15,7 +15,7 @@ export interface FrameSource {
   onWrongSize(): void;
 }
 
-/** The pictures of the shown page on their way to the window, which always gets only the newest. */
+/** Streams the shown page's frames to the window, which always gets only the newest. */
 export class FrameFeed {
   /** Below 1 on a phone page that is zoomed out to fit. */
   pageScale = 1;
@@ -28,7 +28,7 @@ export class FrameFeed {
   private deliver: ((frame: Buffer) => void) | undefined;
   private sharpenTimer: NodeJS.Timeout | undefined;
 
-  /** Waits for a frame that the window does not have yet. An empty one stands for no picture. */
+  /** Waits for a frame that the window does not have yet. An empty buffer means no picture. */
   readonly next = (): Promise<Buffer> => {
     const { undelivered } = this;
     this.undelivered = undefined;

@@ -18,7 +18,7 @@ export function viewProgram(feedPath: string): string {
 
 export const renderScript = (state: ViewState | undefined): string => `render(${JSON.stringify(state)})`;
 
-/** Runs as text: it may use nothing from outside but its arguments. */
+/** Serialised into the window: it may use nothing but its arguments. */
 function runView(
   callShell: (text: string) => void,
   { feedPath, style }: { readonly feedPath: string; readonly style: string },
@@ -92,7 +92,7 @@ function runView(
   };
   Object.assign(globalThis, { render });
 
-  /** The shell holds each answer back until there is a new frame. An empty one clears the picture. */
+  /** The shell holds each response back until there is a new frame. An empty one clears the picture. */
   const drawFrames = async () => {
     const context = canvas.getContext("bitmaprenderer");
     let next = fetch(feedPath);

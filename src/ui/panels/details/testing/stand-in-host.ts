@@ -26,7 +26,7 @@ export function standInHost() {
     show: (folder: string, id?: string) =>
       state.set({ folder, thread: id && { summary: { id } } } as HostState),
     waiting: () => calls.map(({ name, args }) => [name, ...args]),
-    /** Returns the oldest call of that function, and lets everything that waited for it run. */
+    /** Resolves the oldest pending call of that function, and lets everything that waited for it run. */
     async answer(name: keyof Orvane, value: unknown) {
       const index = calls.findIndex((each) => each.name === name);
       if (index < 0) throw new Error(`Nothing has called ${name}.`);
