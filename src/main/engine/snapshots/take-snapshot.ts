@@ -34,14 +34,16 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
     // Usually nothing has changed, and then this commit is the snapshot.
     store.find(["commit-tree", "-p", "HEAD", ...words, "HEAD^{tree}"]),
   ]);
+  const pause = createYielder();
   // Each is two letters of state, a blank and the name.
   const entries = toNames(status);
+  // With tens of thousands of names each pass takes a good part of a frame.
+  await pause();
   const repositories = entries.filter((entry) => entry.endsWith("/")).map((entry) => entry.slice(3, -1));
   const changed = entries.filter((entry) => entry[1] !== " " && !entry.endsWith("/"));
-  await takeIn(
-    store,
-    changed.map((entry) => entry.slice(3)),
-  );
+  const names = changed.map((entry) => entry.slice(3));
+  await pause();
+  await takeIn(store, names);
 
   let id = entries.length === repositories.length ? unchanged : undefined;
   if (id === undefined) {
@@ -65,9 +67,13 @@ async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<v
   const size = files.reduce((sum, file) => sum + file.size, 0);
   if (size > mostNewBytes)
     throw new Error(`${Math.round(size / 1024 ** 3)} GB of new files are too much to keep`);
+  await pause();
   for (const batch of inBatches(files.filter(({ isReadable }) => isReadable))) {
+    await pause();
+    const input = toInput(batch.map(({ name }) => name));
+    await pause();
     await store.git(["update-index", "--add", "--remove", "-z", "--stdin"], {
-      input: toInput(batch.map(({ name }) => name)),
+      input,
       // Larger files are not held in memory.
       settings: { "core.bigFileThreshold": "16m" },
     });
