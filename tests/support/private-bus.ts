@@ -58,7 +58,8 @@ export async function openPrivateBus(): Promise<PrivateBus> {
     async close() {
       for (const bus of connections) bus.close();
       await Promise.all(programs.reverse().map(endProgram));
-      await rm(folder, { recursive: true, force: true });
+      // The browser of a killed application may still be writing its profile.
+      await rm(folder, { recursive: true, force: true, maxRetries: 10 });
     },
   };
 }
