@@ -4,13 +4,13 @@ import { join } from "node:path";
 import type { InstanceClaim, OperatingSystem } from "../operating-system.ts";
 import { claimSocketLock } from "../socket-lock.ts";
 import { desktopFolders, systemLocale } from "./facts.ts";
-import { openLinuxServices } from "./linux-services.ts";
 
 export const linux: OperatingSystem = {
   folders: desktopFolders,
   locale: async (env) => systemLocale(env),
   claimSingleInstance: async (claim) => claimSocketLock(await socketFolder(claim), claim),
-  openServices: openLinuxServices,
+  // Loaded only now, so that the browser starts first.
+  openServices: async (options) => (await import("./linux-services.ts")).openLinuxServices(options),
 };
 
 /** Must be the same for every instance, however it was launched. */
