@@ -5,8 +5,11 @@ import { runChild } from "../../src/shared/node/run-child.ts";
 /** The person's side of a display, through programs that are not ours. */
 export function x11Programs(displayName: string) {
   const env = { PATH: process.env.PATH, DISPLAY: displayName, LANG: "C.UTF-8" };
-  const run = async (program: string, ...args: readonly (string | number)[]) =>
-    (await runChild(program, args.map(String), { env })).stdout;
+  const run = async (program: string, ...args: readonly (string | number)[]): Promise<Buffer> => {
+    const { stdout, stderr } = await runChild(program, args.map(String), { env });
+    // A search of xdotool is aborted when any window goes away while it walks the window tree.
+    return args[0] === "search" && stderr.includes("BadWindow") ? run(program, ...args) : stdout;
+  };
   const paste = (type = "UTF8_STRING") => run("xclip", "-out", "-selection", "clipboard", "-target", type);
   return {
     env,

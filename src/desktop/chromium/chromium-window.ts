@@ -27,6 +27,7 @@ export interface Surface {
 
 /** A page that crashes again within this time is not reloaded, to avoid a crash loop. */
 const crashPauseMs = 10_000;
+const stateRereadsMs = [200, 2_000];
 
 /**
  * The desired state of a window. Requests are recorded and applied once the browser has opened the window,
@@ -49,6 +50,7 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   /** The focus state as the page reports it, even while the window is hidden. */
   private pageHasFocus = false;
   private blockers = 0;
+  private stateTimers: readonly NodeJS.Timeout[] = [];
   private lastCrashAt = Number.NEGATIVE_INFINITY;
 
   isOpen = true;
@@ -257,7 +259,14 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     if (hasFocus) this.emit("focused");
   }
 
-  async onChanged(): Promise<void> {
+  /** The page can report a change before the browser has recorded the window's new state, so it is read again. */
+  onChanged(): void {
+    void this.readState();
+    for (const timer of this.stateTimers) clearTimeout(timer);
+    this.stateTimers = stateRereadsMs.map((ms) => setTimeout(() => void this.readState(), ms).unref());
+  }
+
+  private async readState(): Promise<void> {
     const state = await this.surface?.frame.readState().catch(ignoreRefusal);
     if (!state || !this.isOpen) return;
     this.size = { width: state.width, height: state.height };
