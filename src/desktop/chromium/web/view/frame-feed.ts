@@ -6,6 +6,8 @@ import { retryBetweenDocuments } from "../retry-between-documents.ts";
 const noFrame = Buffer.alloc(0);
 /** After this long without a new frame, a dense display gets one picture at its full resolution. */
 const sharpenMs = 150;
+/** How long a frame of the page's size is waited for before the stream is restarted. The wait then doubles. */
+const restartMs = { first: 300, longest: 5_000 };
 
 export interface FrameSource {
   readonly session: DevToolsSession;
@@ -27,6 +29,7 @@ export class FrameFeed {
   private undelivered: Buffer | undefined;
   private deliver: ((frame: Buffer) => void) | undefined;
   private sharpenTimer: NodeJS.Timeout | undefined;
+  private restartTimer: NodeJS.Timeout | undefined;
 
   /** Waits for a frame that the window does not have yet. An empty buffer means no picture. */
   readonly next = (): Promise<Buffer> => {
@@ -46,6 +49,7 @@ export class FrameFeed {
     this.source = source;
     this.streamed = noFrame;
     clearTimeout(this.sharpenTimer);
+    this.cancelRestart();
     this.unsubscribe?.();
     former?.session.post("Page.stopScreencast");
     if (!source) return;
@@ -56,13 +60,26 @@ export class FrameFeed {
     this.unsubscribe = session.on("Page.screencastFrame", ({ data, metadata, sessionId }) => {
       // At once: with a late acknowledgement the last frame of a change can be lost.
       session.post("Page.screencastFrameAck", { sessionId });
-      const deviation =
-        Math.abs(metadata.deviceWidth - size.width) + Math.abs(metadata.deviceHeight - size.height);
-      if (deviation > 2) source.onWrongSize();
+      if (!isAbout(size, { width: metadata.deviceWidth, height: metadata.deviceHeight }))
+        source.onWrongSize();
       this.pageScale = metadata.pageScaleFactor;
-      this.receive(receivedAsBytes(data), source);
+      const frame = receivedAsBytes(data);
+      if (isAbout(size, jpegSize(frame))) this.cancelRestart();
+      else this.scheduleRestart(source, restartMs.first);
+      this.receive(frame, source);
     });
+    this.start(source, restartMs.first);
+  }
+
+  dispose(): void {
+    this.follow(undefined);
+    this.publish(noFrame);
+  }
+
+  private start(source: FrameSource, waitMs: number): void {
+    const { session, size } = source;
     const options = { format: "jpeg", quality: 80, maxWidth: size.width, maxHeight: size.height } as const;
+    this.scheduleRestart(source, waitMs);
     retryBetweenDocuments(async () => {
       if (this.source !== source) return;
       session.post("Page.bringToFront");
@@ -70,9 +87,18 @@ export class FrameFeed {
     }).catch(ignoreRefusal);
   }
 
-  dispose(): void {
-    this.follow(undefined);
-    this.publish(noFrame);
+  /** The browser drops frames around a resize, and a page that stands still never sends another by itself. */
+  private scheduleRestart(source: FrameSource, waitMs: number): void {
+    this.restartTimer ??= setTimeout(() => {
+      this.restartTimer = undefined;
+      source.session.post("Page.stopScreencast");
+      this.start(source, Math.min(waitMs * 2, restartMs.longest));
+    }, waitMs).unref();
+  }
+
+  private cancelRestart(): void {
+    clearTimeout(this.restartTimer);
+    this.restartTimer = undefined;
   }
 
   private receive(frame: Buffer, source: FrameSource): void {
@@ -97,4 +123,17 @@ export class FrameFeed {
     if (deliver) deliver(frame);
     else this.undelivered = frame;
   }
+}
+
+const isAbout = (a: Size, b: Size) => Math.abs(a.width - b.width) + Math.abs(a.height - b.height) <= 2;
+
+/** Walks the segments of a JPEG to its frame header. The frame's metadata can describe a later size. */
+function jpegSize(jpeg: Buffer): Size {
+  for (let at = 2; at + 9 <= jpeg.length; at += 2 + jpeg.readUInt16BE(at + 2)) {
+    const marker = jpeg.readUInt16BE(at);
+    if (marker >= 0xffc0 && marker <= 0xffc2) {
+      return { width: jpeg.readUInt16BE(at + 7), height: jpeg.readUInt16BE(at + 5) };
+    }
+  }
+  return { width: 0, height: 0 };
 }
