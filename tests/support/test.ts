@@ -24,6 +24,10 @@ export const test = base
     onCleanup(() => rm(folder, { recursive: true, force: true }));
     return folder;
   })
+  // A task that is stopped before its request leaves would pass its reply on to the next test.
+  .extend("leftovers", { auto: true }, ({ gateway }, { onCleanup }) => {
+    onCleanup(() => gateway.forgetReplies());
+  })
   .extend("pictures", { auto: true }, ({ application, task, onTestFailed }) => {
     onTestFailed(async () => {
       await application.savePictures(task.name);

@@ -70,6 +70,11 @@ export class Gateway {
     this.replies.set(path, [...(this.replies.get(path) ?? []), ...replies]);
   }
 
+  /** Drops the queued replies that no request has taken. */
+  forgetReplies(): void {
+    this.replies.clear();
+  }
+
   /** The next request for this path to arrive from now on. */
   nextRequest(path = chatPath): Promise<GatewayRequest> {
     return new Promise((resolve) => {

@@ -37,7 +37,7 @@ test("a deleted task stops and goes to the trash with all that was said in it, a
   });
   const threadId = await engine.startThread(request());
   await seen(threadId, ({ running }) => !running);
-  await send(threadId, "Wait");
+  await Promise.all([gateway.nextRequest(), send(threadId, "Wait")]);
   await engine.updateThreads([threadId], { pinned: true });
   expect(await engine.deleteThreads([threadId])).toBe(1);
   expect(outcomes).toMatchObject([{ outcome: "done" }, { outcome: "stopped" }]);

@@ -1,5 +1,5 @@
 import { PNG } from "pngjs";
-import { describe, expect } from "vitest";
+import { describe, expect, vi } from "vitest";
 import { test } from "../testing/browser-test.ts";
 
 const colourAt = (png: Buffer, x: number, y: number) => {
@@ -9,10 +9,12 @@ const colourAt = (png: Buffer, x: number, y: number) => {
 
 test("the panel is told what the agent does in the person's language", async ({ browser, site }) => {
   const url = site.add("<button>Pay</button>");
+  // The state forgets an action after a few seconds, which starting the browser may take.
+  using markAgent = vi.spyOn(browser.manager, "markAgent");
   await browser.open(url);
-  expect(browser.manager.state.agent?.action).toBe(`Opening page: ${url}`);
+  expect(markAgent).toHaveBeenLastCalledWith("thread", `Opening page: ${url}`);
   await browser.call("click", { ref: "e1" });
-  expect(browser.manager.state.agent?.action).toBe('Clicking: button "Pay"');
+  expect(markAgent).toHaveBeenLastCalledWith("thread", 'Clicking: button "Pay"');
 });
 
 describe("reading", () => {
