@@ -105,6 +105,7 @@ export class Gateway {
     }
     const reply = this.replies.get(request.path)?.shift() ?? (await this.replyOfResponder(request));
     if (reply.waitMs) await pause(response, reply.waitMs);
+    if (!(request.body as ChatRequest | undefined)?.stream) await reply.endsAfter;
     if (reply.status) sendJson(response, reply.status, reply.body);
     else if (endpoint) await endpoint.answer(request, response, reply);
     else if (request.path.startsWith("/api/")) sendJson(response, 404, { error: "Not found" });

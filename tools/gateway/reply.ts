@@ -22,6 +22,8 @@ export interface Reply {
   readonly waitMs?: number;
   /** Between two pieces of a streamed answer. */
   readonly pieceMs?: number;
+  /** A streamed answer sends its pieces and holds back its end until then; any other is held back whole. */
+  readonly endsAfter?: Promise<void>;
   /** A streamed answer breaks off after so many characters … */
   readonly breakAfter?: number;
   /** … because the connection is cut (the default), ends in the middle of a line, or falls silent. */
@@ -113,6 +115,7 @@ export async function sendAnswer(
     left -= sent.length;
     if (!response.write(choice(delta(sent)))) await drained(response);
   }
+  await reply.endsAfter;
   const end = choice({}, finishReason);
   if (left === 0) {
     if (reply.breakBy === "silence") return undefined;

@@ -64,10 +64,10 @@ test("a locked keyring asks the person for its password", async () => {
     await runChild("xdotool", ["key", "Return"], { env });
     return isOpen;
   };
-  await expect.poll(type, { interval: 500, timeout: 12_000 }).toBe(true);
+  await expect.poll(type, { interval: 500 }).toBe(true);
   expect((await opening).decrypt(sealed)).toBe("text");
   await display.close();
-}, 15_000);
+});
 
 test("a question to which the person does not react does not hold the start up for ever", async () => {
   await startKeyring(privateBus);

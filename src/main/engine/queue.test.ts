@@ -1,13 +1,15 @@
 import { expect, test } from "vitest";
+import { closedGate } from "../../../tools/gateway/gate.ts";
 import type { ThreadState } from "../../shared/threads/thread.ts";
 import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
 
 const queued = ({ queue = [] }: ThreadState) => queue.map(({ prompt }) => prompt);
-const slow = { text: "Working on it.", pieceMs: 100 };
+const working = (endsAfter: Promise<void>) => ({ text: "Working on it.", endsAfter });
 
 test("messages that wait are sent one after another once the agent has had its last word", async () => {
+  const gate = closedGate();
   const { engine, request, seen, send, updates } = await openTestEngine({
-    replies: [slow, { text: "Second." }, { text: "Third." }],
+    replies: [working(gate.opened), { text: "Second." }, { text: "Third." }],
   });
   const threadId = await engine.startThread(request({ prompt: "One" }));
   await expect(send(threadId, "Now")).rejects.toThrow("The agent is still running.");
@@ -16,6 +18,7 @@ test("messages that wait are sent one after another once the agent has had its l
   const [three] = (await engine.getThread(threadId))?.queue ?? [];
   await engine.moveQueuedMessage(threadId, three?.id ?? "", 5);
   await engine.updateQueuedMessage(threadId, three?.id ?? "", " Three! ");
+  gate.open();
 
   const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Third."));
   expect(linesOf(thread)).toEqual([
@@ -50,7 +53,9 @@ test("what is queued at rest waits until the person goes on with it", async () =
 });
 
 test("a stopped task keeps its queue until the person goes on with it", async () => {
-  const { engine, request, seen, send, gateway } = await openTestEngine({ replies: [slow] });
+  const { engine, request, seen, send, gateway } = await openTestEngine({
+    replies: [working(closedGate().opened)],
+  });
   const threadId = await engine.startThread(request({ prompt: "One" }));
   await seen(threadId, ({ items }) => items.length > 1);
   await send(threadId, "Two", { delivery: "queue" });
@@ -66,8 +71,9 @@ test("a stopped task keeps its queue until the person goes on with it", async ()
 
 test("a message that could not be sent is still in the queue, with the reason in the thread", async () => {
   let isAllowed = true;
+  const gate = closedGate();
   const { engine, request, seen, send } = await openTestEngine({
-    replies: [slow],
+    replies: [working(gate.opened)],
     overrides: {
       limits: {
         async assertMayWork() {
@@ -80,6 +86,7 @@ test("a message that could not be sent is still in the queue, with the reason in
   const threadId = await engine.startThread(request({ prompt: "One" }));
   await send(threadId, "Two", { delivery: "queue" });
   isAllowed = false;
+  gate.open();
   const thread = await seen(threadId, ({ running, queuePaused }) => !running && queuePaused === true);
   expect(queued(thread)).toEqual(["Two"]);
   expect(linesOf(thread).slice(2)).toEqual([
@@ -89,15 +96,17 @@ test("a message that could not be sent is still in the queue, with the reason in
 });
 
 test("an agent at work reads a steering message before its next request", async () => {
+  const gate = closedGate();
   const { engine, gateway, request, seen, send } = await openTestEngine({
     replies: [
-      { ...slow, toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }] },
+      { ...working(gate.opened), toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }] },
       { text: "Done." },
     ],
   });
   const threadId = await engine.startThread(request());
   await seen(threadId, ({ items }) => items.length > 1);
   await send(threadId, "Be quick", { delivery: "steer" });
+  gate.open();
   const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Done."));
   expect(thread.items.find((item) => item.kind === "user" && item.steered)).toMatchObject({
     text: "Be quick",

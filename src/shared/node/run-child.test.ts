@@ -11,7 +11,7 @@ test("output, exit code and input pass through unchanged", async () => {
 });
 
 test("a time-out ends the child with its own children", async () => {
-  const result = await runChild("sh", ["-c", "sleep 60 & echo $!; wait"], { timeoutMs: 300 });
+  const result = await runChild("sh", ["-c", "sleep 60 & echo $!; wait"], { timeoutMs: 2_000 });
   expect(result.ended).toBe("timeout");
   const grandchild = Number(result.stdout.toString());
   await expect.poll(() => isProcessAlive(grandchild)).toBe(false);
@@ -24,10 +24,10 @@ test("a flood of output is cut at the limit and says so", async () => {
 });
 
 test("a server left in the background does not hold the call open", async () => {
-  const started = Date.now();
-  const result = await runChild("sh", ["-c", "sleep 20 & echo $!"]);
-  process.kill(Number(result.stdout.toString()));
-  expect(Date.now() - started).toBeLessThan(5_000);
+  const result = await runChild("sh", ["-c", "sleep 100 & echo $!"]);
+  const server = Number(result.stdout.toString());
+  expect(isProcessAlive(server)).toBe(true);
+  process.kill(server);
 });
 
 test("a program that does not exist rejects, one that was aborted before does not run on", async () => {

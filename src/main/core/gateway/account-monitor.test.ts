@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { closedGate } from "../../../../tools/gateway/gate.ts";
 import { Gateway } from "../../../../tools/gateway/gateway.ts";
 import type { UpdateMessage } from "../../../bridge/updates.ts";
 import type { SettingsStore } from "../store/settings-store.ts";
@@ -58,12 +59,14 @@ test("callers share one read, and windows hear of it", async () => {
 });
 
 test("an answer for the former key is told to nobody", async () => {
-  gateway.answerAt(accountPath, { waitMs: 100 });
+  const gate = closedGate();
+  gateway.answerAt(accountPath, { endsAfter: gate.opened });
   gateway.service.account = { plan: "old" };
   const request = gateway.nextRequest(accountPath);
   const reading = monitor.refresh();
   await request;
   await store.clearKey();
+  gate.open();
   await expect(reading).rejects.toThrow("API key is not set.");
   expect(monitor.current).toBeNull();
   expect(pushed).toEqual([]);

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { closedGate } from "../../../../tools/gateway/gate.ts";
 import type { HistoryMessage } from "../../../agent/history.ts";
 import type { Model } from "../../../shared/account/models.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
@@ -63,9 +64,10 @@ const model: Model = {
 const summary = { text: "They said hello.", usage: { inputTokens: 400_000, outputTokens: 100_000 } };
 
 test("a conversation is summed up for the agent while its thread shows all of it, and messages wait", async () => {
+  const gate = closedGate();
   const { engine, gateway, request, idle, seen, send, outcomes } = await openTestEngine({
     models: () => [model],
-    replies: [{ text: "Hello." }, { ...summary, waitMs: 300 }, { text: "Yes." }],
+    replies: [{ text: "Hello." }, { ...summary, endsAfter: gate.opened }, { text: "Yes." }],
   });
   const { id } = (await idle(await engine.startThread(request({ prompt: "Hi" })))).summary;
   const compaction = engine.compactThread(id);
@@ -73,6 +75,7 @@ test("a conversation is summed up for the agent while its thread shows all of it
   await expect(engine.compactThread(id)).rejects.toThrow("can't be compacted while the task is running");
   await send(id, "Do you remember?");
   expect((await engine.getThread(id))?.queue).toMatchObject([{ prompt: "Do you remember?" }]);
+  gate.open();
 
   expect(await compaction).toMatchObject({ usedAfter: 5, costUsd: 0.5 });
   expect(outcomes.at(-1)).toMatchObject({ threadId: id, outcome: "done", costUsd: 0.5 });

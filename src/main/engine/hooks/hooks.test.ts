@@ -70,7 +70,7 @@ test("a search tells agents nothing of private files", async () => {
 test("a command's end and output are limited, and nothing of it is left", async () => {
   const keep = { head: 5, tail: 3 };
   const signal = new AbortController().signal;
-  const options = { cwd: "/", timeoutSec: 1, signal, keep };
+  const options = { cwd: "/", timeoutSec: 50, signal, keep };
   expect(await runCommandLine("echo 1234567890", options)).toMatchObject({ ok: true, output: "12345\n90" });
   expect(await runCommandLine("true", { ...options, cwd: "/none" })).toMatchObject({
     ok: false,
@@ -78,6 +78,7 @@ test("a command's end and output are limited, and nothing of it is left", async 
   });
   const late = await runCommandLine("trap '' TERM; sleep 60 & echo $!; wait; sleep 60", {
     ...options,
+    timeoutSec: 2,
     keep: { head: 100, tail: 0 },
   });
   expect(late).toMatchObject({ ok: false, timedOut: true, exitCode: null });
