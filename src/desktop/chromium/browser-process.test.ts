@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { openPrivateDisplay, type PrivateDisplay } from "../../../tests/support/private-display.ts";
+import { windowFlags } from "./browser-flags.ts";
 import { BrowserProcess } from "./browser-process.ts";
 import { findBrowser } from "./find-browser.ts";
 
@@ -45,6 +46,14 @@ test("a browser starts without a window, opens one when asked, and ends", async 
   await browser.dispose();
   expect(await browser.ended).toBe("closed");
   await expect(browser.pipe.browser.send("Browser.getVersion")).rejects.toThrow("the browser has ended");
+});
+
+// The tests may run as root, where they would never see the window of an ordinary user.
+test.each([true, false])("a window has no warning bar, and only root has no sandbox (root: %s)", (isRoot) => {
+  const machine = { platform: "linux", isRoot, hasX11: true, sharedMemoryBytes: 2 ** 30 } as const;
+  const flags = windowFlags("https://page.sample.invalid/", profileFolder, machine);
+  expect(flags).toContain("--test-type");
+  expect(flags.includes("--no-sandbox")).toBe(isRoot);
 });
 
 test("a new browser waits for one that is still ending", async () => {
