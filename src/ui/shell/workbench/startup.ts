@@ -24,6 +24,7 @@ export function createStartup(
   pushes: Pushes,
 ) {
   const applySettings = (settings: PublicSettings) => {
+    const before = store.get().settings;
     updatePreferenceStore(settings);
     updatePolicyStore(settings.managed);
     store.set((state) => ({
@@ -32,6 +33,36 @@ export function createStartup(
       ...(isModeAllowed(state.mode, settings) ? undefined : { mode: settings.mode }),
       ...(!state.budgetTouched && { budget: settings.defaultBudgetUsd }),
     }));
+    // An organisation's defaults arrive only after signing in, and can change at any time.
+    if (before && before.managed.revision !== settings.managed.revision) followPolicy(before, settings);
+  };
+
+  const followPolicy = (before: PublicSettings, settings: PublicSettings) => {
+    const { locked, defaults } = settings.managed;
+    // A restriction that is lifted must not put the window into a freer mode unnoticed.
+    const setsMode = "mode" in locked || "mode" in defaults;
+    followDefaults(setsMode ? before : { ...before, mode: settings.mode }, settings);
+  };
+
+  /** A default that has changed also holds for the next new task. */
+  const followDefaults = (before: PublicSettings, settings: PublicSettings) => {
+    const { mode, models } = store.get();
+    if (settings.mode !== before.mode) store.set({ mode: settings.mode });
+    if (settings.fullAccessLocked && !before.fullAccessLocked && mode === "full") {
+      store.set({ mode: defaultPreferences.mode });
+      void orvane.setPreferences({ mode: defaultPreferences.mode });
+    }
+    if (settings.effort !== before.effort) store.set({ effort: settings.effort });
+    if (settings.defaultBudgetUsd !== before.defaultBudgetUsd) {
+      store.set({ budgetTouched: true, budget: settings.defaultBudgetUsd });
+    }
+    if (settings.defaultWorktree !== before.defaultWorktree) {
+      store.set({ worktree: settings.defaultWorktree });
+    }
+    if (settings.defaultModel !== before.defaultModel) {
+      const isListed = models.some(({ id }) => id === settings.defaultModel);
+      if (isListed || !settings.defaultModel) chooseModel(models, settings.defaultModel);
+    }
   };
 
   const loadModels = async (): Promise<readonly Model[]> => {
@@ -57,6 +88,13 @@ export function createStartup(
     store.set({ modelId: listed ?? models[0]?.id });
   };
 
+  /** Keeps the chosen model if it is still listed. */
+  const reloadModels = async () => {
+    const models = await loadModels();
+    const { modelId, settings } = store.get();
+    chooseModel(models, modelId, settings?.defaultModel);
+  };
+
   const showFailedShortcuts = async () => {
     const status = await orvane.shortcutStatus();
     if (status.global) toast("warn", translate("wb.app.globalShortcutFailed"));
@@ -66,6 +104,7 @@ export function createStartup(
   return {
     applySettings,
     loadModels,
+    reloadModels,
     refreshAccount,
 
     async reloadSettings() {
@@ -102,7 +141,7 @@ export function createStartup(
     async changeConnection(settings: PublicSettings) {
       applySettings(settings);
       const before = store.get().account;
-      chooseModel(await loadModels(), store.get().modelId, settings.defaultModel);
+      await reloadModels();
       await refreshAccount();
       // The previous account's figures must not stay on screen if the new one can't be read.
       if (store.get().account === before) store.set({ account: undefined });
@@ -115,28 +154,11 @@ export function createStartup(
       store.set({ settingsOpen: true });
     },
 
-    /** What the person saved in the settings dialog also holds for the next new task. */
+    /** After the person has saved something in the settings dialog. */
     changePreferences(settings: PublicSettings) {
       const before = store.get().settings;
       applySettings(settings);
-      if (!before) return;
-      const { mode, models } = store.get();
-      if (settings.mode !== before.mode) store.set({ mode: settings.mode });
-      if (settings.fullAccessLocked && !before.fullAccessLocked && mode === "full") {
-        store.set({ mode: defaultPreferences.mode });
-        void orvane.setPreferences({ mode: defaultPreferences.mode });
-      }
-      if (settings.effort !== before.effort) store.set({ effort: settings.effort });
-      if (settings.defaultBudgetUsd !== before.defaultBudgetUsd) {
-        store.set({ budgetTouched: true, budget: settings.defaultBudgetUsd });
-      }
-      if (settings.defaultWorktree !== before.defaultWorktree) {
-        store.set({ worktree: settings.defaultWorktree });
-      }
-      if (settings.defaultModel !== before.defaultModel) {
-        const isListed = models.some(({ id }) => id === settings.defaultModel);
-        if (isListed || !settings.defaultModel) chooseModel(models, settings.defaultModel);
-      }
+      if (before) followDefaults(before, settings);
     },
   };
 }

@@ -47,10 +47,11 @@ function open(
   threadId: string | null = null,
   threads: readonly ThreadSummary[] = [summary("a"), summary("b")],
 ) {
+  const current = { settings, modelIds: ["swift", "deep"] };
   const stand = standInOrvane({
-    getSettings: async () => settings,
+    getSettings: async () => current.settings,
     listThreads: async () => threads,
-    listModels: async () => ({ ok: true, models: [{ id: "swift" }, { id: "deep" }] as never }),
+    listModels: async () => ({ ok: true, models: current.modelIds.map((id) => ({ id })) as never }),
     getThread: async (id) => (threads.some((known) => known.id === id) ? thread(id) : null),
     getAccount: async () => ({ ok: false, error: "offline" }),
     listApprovals: async () => [],
@@ -66,7 +67,7 @@ function open(
   vi.spyOn(workbench.openFiles, "isDirty").mockImplementation((_root, path) => dirty.has(path));
   const keys = () => workbench.store.get().tabs.map(({ key }) => key.replace(/^home:.*/, "home"));
   const end = workbench.open(threadId);
-  return { ...stand, workbench, keys, end, state: workbench.store.get };
+  return { ...stand, current, workbench, keys, end, state: workbench.store.get };
 }
 
 beforeEach(() => {
@@ -90,6 +91,30 @@ test("a window opened for a task shows it beside the tabs of the last start", as
   await expect.poll(() => second.keys()).toEqual(["thread:a", "thread:b"]);
   expect(second.state().activeKey).toBe("thread:b");
 });
+
+test.each([
+  ["sets effort and mode", { effort: "high", mode: "plan" }, {}, ["swift"], { effort: "high", mode: "plan" }],
+  ["sets the model", { defaultModel: "deep" }, {}, ["swift", "deep"], { modelId: "deep" }],
+  ["forbids the chosen model", {}, {}, ["deep"], { modelId: "deep" }],
+  [
+    "allows the person's full access again",
+    {},
+    { mode: "full" },
+    ["deep"],
+    { modelId: "deep", mode: "auto" },
+  ],
+] as const)(
+  "the choices for the next task when a new policy %s",
+  async (_, defaults, own, modelIds, next) => {
+    const { current, push, state } = open();
+    await expect.poll(() => state().modelId).toBe("swift");
+    const managed = { ...settings.managed, revision: "new", defaults };
+    current.settings = { ...settings, ...own, ...defaults, managed };
+    current.modelIds = [...modelIds];
+    push({ type: "command", name: "policy-changed" });
+    await expect.poll(() => state()).toMatchObject(next);
+  },
+);
 
 test("a home tab gives its place to a task unless a draft is in it", async () => {
   const { workbench, keys, state } = open();

@@ -129,7 +129,7 @@ export function createWorkbench(orvane: Orvane, parts: Pick<WorkbenchContext, "d
     "window-fullscreen-off": setFullScreen(false),
     "prefs-changed": () => void startup.reloadSettings(),
     "models-changed": () => void startup.loadModels(),
-    "policy-changed": () => void startup.reloadSettings().then(startup.loadModels),
+    "policy-changed": () => void startup.reloadSettings().then(startup.reloadModels),
     "sign-out": () => {
       if (!store.get().settings?.hasKey) openSettings();
       else store.set({ signOutQuestion: true });
