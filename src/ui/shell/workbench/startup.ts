@@ -95,6 +95,16 @@ export function createStartup(
     chooseModel(models, modelId, settings?.defaultModel);
   };
 
+  /** After another address or key. */
+  const changeConnection = async (settings: PublicSettings) => {
+    applySettings(settings);
+    const before = store.get().account;
+    await reloadModels();
+    await refreshAccount();
+    // The previous account's figures must not stay on screen if the new one can't be read.
+    if (store.get().account === before) store.set({ account: undefined });
+  };
+
   const showFailedShortcuts = async () => {
     const status = await orvane.shortcutStatus();
     if (status.global) toast("warn", translate("wb.app.globalShortcutFailed"));
@@ -106,9 +116,14 @@ export function createStartup(
     loadModels,
     reloadModels,
     refreshAccount,
+    changeConnection,
 
     async reloadSettings() {
-      applySettings(await orvane.getSettings());
+      const settings = await orvane.getSettings();
+      const before = store.get().settings;
+      // The person may have signed in or out, or switched profiles, in another window.
+      if (before && !isSameConnection(before, settings)) await changeConnection(settings);
+      else applySettings(settings);
     },
 
     /** The task that the window was opened for is shown once its list is there and old tabs are back. */
@@ -137,16 +152,6 @@ export function createStartup(
       await refreshAccount();
     },
 
-    /** After another address or key. */
-    async changeConnection(settings: PublicSettings) {
-      applySettings(settings);
-      const before = store.get().account;
-      await reloadModels();
-      await refreshAccount();
-      // The previous account's figures must not stay on screen if the new one can't be read.
-      if (store.get().account === before) store.set({ account: undefined });
-    },
-
     async signedOut(settings: PublicSettings) {
       applySettings(settings);
       store.set({ account: undefined });
@@ -162,6 +167,11 @@ export function createStartup(
     },
   };
 }
+
+const isSameConnection = (one: PublicSettings, other: PublicSettings): boolean =>
+  one.hasKey === other.hasKey &&
+  one.gatewayUrl === other.gatewayUrl &&
+  one.activeProfileId === other.activeProfileId;
 
 function isModeAllowed(mode: PublicSettings["mode"], settings: PublicSettings): boolean {
   const { allowedModes } = settings.managed;

@@ -116,6 +116,16 @@ test.each([
   },
 );
 
+test("a connection that another window has made brings its models, and the old account goes", async () => {
+  const { workbench, current, push, state } = open();
+  await expect.poll(() => state().modelId).toBe("swift");
+  workbench.store.set({ account: { plan: "pro" } as never });
+  current.settings = { ...settings, gatewayUrl: "https://other.example" };
+  current.modelIds = ["other"];
+  push({ type: "command", name: "prefs-changed" });
+  await expect.poll(() => [state().modelId, state().account]).toEqual(["other", undefined]);
+});
+
 test("a home tab gives its place to a task unless a draft is in it", async () => {
   const { workbench, keys, state } = open();
   drafts.add(`home:${state().activeKey}`);
