@@ -48,7 +48,7 @@ test("sub-agents are seen at work, and one that takes too long is stopped", asyn
   await startTask(page, "Find it");
   const panel = page.getByRole("region", { name: "Subagents" });
   await panel.getByText("2 running").waitFor();
-  await expect.poll(() => gateway.chats.length, { timeout: 20_000 }).toBe(earlier + 3);
+  await expect.poll(() => gateway.chats.length).toBe(earlier + 3);
   gateway.answer({ text: "It was nowhere." });
   for (const place of ["north", "south"]) {
     await panel.getByRole("button", { name: `Stop subagent: Look in the ${place}` }).click();

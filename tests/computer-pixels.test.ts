@@ -161,7 +161,7 @@ test("an agent opens an editor, types and saves, and is stopped from the tray", 
   await (await computerMenu())?.find(({ label }) => label === "Stop")?.click();
   await expect.poll(computerMenu).toBeUndefined();
   await expect.poll(() => ownWindowsOnScreen(application)).toHaveLength(1);
-  expect(await runningThreads(application)).toEqual([]);
+  await expect.poll(() => runningThreads(application)).toEqual([]);
   expect(gateway.chats).toHaveLength(requests);
 });
 

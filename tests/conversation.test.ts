@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { beforeEach, expect } from "vitest";
 import { runChild } from "../src/shared/node/run-child.ts";
+import { answerBothModels } from "./support/comparison.ts";
 import { messageBox, startTask, test } from "./support/connected-test.ts";
 import { createProject } from "./support/create-project.ts";
 
@@ -197,9 +198,7 @@ test("an answer that streams in leaves the view where the person has put it", as
       return [element?.textContent?.slice(0, 20), element?.getBoundingClientRect().top];
     });
   const before = await middle();
-  await expect
-    .poll(() => page.getByRole("button", { name: "Stop", exact: true }).count(), { timeout: 20_000 })
-    .toBe(0);
+  await expect.poll(() => page.getByRole("button", { name: "Stop", exact: true }).count()).toBe(0);
   expect(await middle()).toEqual(before);
   await page.getByRole("button", { name: "Jump to latest" }).click();
   await page.getByText("The end.").waitFor();
@@ -258,7 +257,7 @@ test("the result of a comparison can be applied, also when its agent has committ
   await page.reload();
   const patch = "*** Begin Patch\n*** Update File: a.txt\n@@\n-one\n+two\n*** End Patch";
   const edit = { toolCalls: [{ name: "apply_patch", input: { input: patch } }] };
-  gateway.answer(edit, edit, { text: "Changed." }, { text: "Changed." });
+  answerBothModels(gateway, edit);
   await chooseComparison(page);
   await messageBox(page).fill("Change it");
   await page.getByRole("button", { name: "Start comparison" }).click();

@@ -8,7 +8,6 @@ import { messageBox, startTask, test } from "./support/connected-test.ts";
 import { createProject } from "./support/create-project.ts";
 import { quickOpen, showProject } from "./support/show-project.ts";
 
-const patience = { timeout: 20_000 };
 const shop = {
   "src/cart.ts": 'import { price } from "./price.js";\n\nexport const total = price("tea");\n',
   "src/price.js": "// Prices\n\n\n\n\nexport function price(item) {\n  return item.length;\n}\n",
@@ -65,7 +64,7 @@ test("a person finds code in the tree and by search, follows it, and asks about 
   await editorWith(page, "total");
   await keyboard.press("Control+Shift+L");
   await expect
-    .poll(() => messageBox(page).inputValue(), patience)
+    .poll(() => messageBox(page).inputValue())
     .toBe('@src/cart.ts (line 3):\n```\nexport const total = price("tea");\n```\n');
   await messageBox(page).fill("");
 });
@@ -92,14 +91,14 @@ test("an agent's change shows in the open file, and is not overwritten by an aut
   await editorWith(page, "two");
   await keyboard.press("Control+End");
   await keyboard.insertText("three");
-  await expect.poll(onDisk, patience).toBe("two\nthree");
+  await expect.poll(onDisk).toBe("two\nthree");
 
   await writeFile(join(folder, "notes.txt"), "theirs\n");
   await keyboard.insertText("!");
   await page.getByText("Changed on disk while you have unsaved edits: notes.txt").waitFor();
   expect(await onDisk()).toBe("theirs\n");
   await keyboard.press("Control+s");
-  await expect.poll(onDisk, patience).toBe("two\nthree!");
+  await expect.poll(onDisk).toBe("two\nthree!");
 
   await setPreferences(page, { editorAutoSave: "blur", editorFontSize: 20, editorTabSize: 8 });
   await comeBackToWindow(page);
@@ -107,7 +106,7 @@ test("an agent's change shows in the open file, and is not overwritten by an aut
   await keyboard.press("Enter");
   await keyboard.press("Tab");
   await keyboard.press("Control+t");
-  await expect.poll(onDisk, patience).toBe(`two\nthree!\n${" ".repeat(8)}`);
+  await expect.poll(onDisk).toBe(`two\nthree!\n${" ".repeat(8)}`);
   await keyboard.press("Control+Shift+E");
   await page.getByRole("treeitem", { name: "notes.txt Modified" }).waitFor();
   expect(await findBarriers(page)).toEqual([]);
@@ -186,7 +185,7 @@ test("a terminal keeps its shell while hidden, and a project action spares a hal
   await page.keyboard.type('echo "$GREETING-$(cat notes.txt)"\n');
   await screen.getByText("hello-one").waitFor();
   await comeBackToWindow(page);
-  await expect.poll(() => screen.evaluate((rows) => getComputedStyle(rows).fontSize), patience).toBe("18px");
+  await expect.poll(() => screen.evaluate((rows) => getComputedStyle(rows).fontSize)).toBe("18px");
   await page.keyboard.press("Control+`");
   await page.getByRole("button", { name: "Show terminal" }).click();
   await screen.getByText("hello-one").waitFor();
@@ -221,7 +220,7 @@ test("unsaved text is not lost without a question", async ({ application, folder
     await tabOf(page, "notes.txt").getByText("mineone").click();
     await keyboard.press(keys);
     await application.answerDialog("Cancel");
-    await expect.poll(() => page.context().pages().length, patience).toBe(1);
+    await expect.poll(() => page.context().pages().length).toBe(1);
   }
   await tabOf(page, "notes.txt").getByText("mineone").click();
   expect(await readFile(join(application.dataFolder, "logs/errors.log"), "utf8").catch(() => "")).toBe("");

@@ -4,6 +4,7 @@ import { basename, join } from "node:path";
 import { expect } from "vitest";
 import type { Reply } from "../tools/gateway/reply.ts";
 import type { Application } from "./support/application.ts";
+import { answerBothModels } from "./support/comparison.ts";
 import { messageBox, startTask, test } from "./support/connected-test.ts";
 
 /** A repository with one file, chosen for the next task. Returns what is in the file. */
@@ -73,8 +74,7 @@ test("several models do the same task, and one result comes into the project", a
   for (const name of [/^GPT-6 Luna/, /^Claude Opus/])
     await page.getByRole("menuitemcheckbox", { name }).click();
   await page.getByRole("button", { name: "Done", exact: true }).click();
-  const step = change("one", "two");
-  gateway.answer(step, step, { text: "Done." }, { text: "Done." });
+  answerBothModels(gateway, change("one", "two"));
   await messageBox(page).fill("Make it two");
   await page.keyboard.press("Enter");
   const apply = page.getByRole("article").filter({ hasText: "GPT-6 Luna" }).getByRole("button");

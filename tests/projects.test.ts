@@ -7,8 +7,6 @@ import type { Application } from "./support/application.ts";
 import { test } from "./support/connected-test.ts";
 import { SshServer } from "./support/ssh-server.ts";
 
-const patience = { timeout: 20_000 };
-
 async function addProject(application: Application, folder: string): Promise<void> {
   await application.pickFile(folder);
   await application.page.evaluate(() => window.orvane.addProject());
@@ -40,7 +38,7 @@ test("what runs in a terminal ends with the page that opened it, and with the ap
   const first = await runInTerminal(application.page, folder);
   expect(isProcessAlive(first)).toBe(true);
   await application.page.reload();
-  await expect.poll(() => isProcessAlive(first), patience).toBe(false);
+  await expect.poll(() => isProcessAlive(first)).toBe(false);
 
   const second = await runInTerminal(application.page, folder);
   await application.restart();
@@ -88,5 +86,5 @@ test("an agent works on a server once the person has trusted it", async ({ appli
     if (!answer.ok) throw new Error(answer.error);
   }, added.path);
   const where = () => readFile(join(project, "where.txt"), "utf8").catch(() => "");
-  await expect.poll(where, patience).toBe(`${project}\n`);
+  await expect.poll(where).toBe(`${project}\n`);
 });

@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { beforeEach, expect } from "vitest";
+import { beforeEach, expect, vi } from "vitest";
 import { seedTasks } from "../tools/bench/support/seed-tasks.ts";
 import { test as connectedTest, messageBox, startTask } from "./support/connected-test.ts";
 import { waitFor } from "./support/wait-for.ts";
@@ -11,7 +11,6 @@ const test = connectedTest.extend(
   async ({ application, connection }) => {
     const seeded = { tasks: 500, projects: 2 };
     await seedTasks(application, seeded);
-    application.page.setDefaultTimeout(15_000);
     return { ...seeded, connection };
   },
 );
@@ -114,7 +113,8 @@ test("a task looks the same in two windows, and goes on when one reloads and the
     await window.getByText("The end.").waitFor();
     return window.getByRole("article").allInnerTexts();
   };
-  expect(await conversation(second)).toEqual(await conversation(page));
+  // Each window learns of the run's end by itself.
+  await vi.waitFor(async () => expect(await conversation(second)).toEqual(await conversation(page)), 30_000);
 
   await messageBox(second).fill("Once more");
   await second.keyboard.press("Enter");

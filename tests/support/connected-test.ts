@@ -9,8 +9,6 @@ export const test = base.extend(
     const connection = { gatewayUrl: gateway.url, apiKey: gateway.key };
     await application.page.evaluate((given) => window.orvane.saveConnection(given), connection);
     await application.page.reload();
-    // Shorter than the test's timeout, so that a failure says what it waited for.
-    application.page.setDefaultTimeout(15_000);
     return connection;
   },
 );

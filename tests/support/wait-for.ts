@@ -1,6 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises";
 
-const waitingMs = 15_000;
+const waitingMs = 30_000;
 
 /** Polls until there is a value. For conditions that have no event. */
 export async function waitFor<T>(

@@ -85,7 +85,7 @@ test("a stopped command ends on the server, with all that it would have done nex
     const { stdout } = await runChild("pgrep", ["--full", `^${sleep}$`]);
     return stdout.toString().split("\n").filter(Boolean).length;
   };
-  await expect.poll(countSleeping, { timeout: 20_000 }).toBe(2);
+  await expect.poll(countSleeping).toBe(2);
   controller.abort(new Error("Stopped."));
   await expect(running).rejects.toThrow("Stopped.");
   expect(await countSleeping()).toBe(0);
@@ -213,7 +213,7 @@ test("on a full disk of the server the old file stays, and nothing else", async 
 test("a lost connection is told from a failure, and the next call finds the server again", async () => {
   const running = tools.bash("echo $$ > id; exec sleep 1000", context, options);
   running.catch(() => {});
-  await expect.poll(() => content("id").catch(() => ""), { timeout: 20_000 }).toMatch(/\n/);
+  await expect.poll(() => content("id").catch(() => "")).toMatch(/\n/);
   await server.stop();
   await expect(running).rejects.toMatchObject({ name: "SshConnectionError" });
   await expect(tools.readFile({ path: "a" }, options)).rejects.toMatchObject({ failure: "unreachable" });
