@@ -15,6 +15,7 @@ import {
 } from "../../../shared/account/allowances.ts";
 import { billingModeText } from "../../../shared/account/billing-text.ts";
 import { formatMoney } from "../../../shared/account/money.ts";
+import { formatCount } from "../../../shared/texts/numbers.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { joinClasses } from "../join-classes.ts";
 import { useLocale } from "../state/locale.tsx";
@@ -96,7 +97,9 @@ function noteOf(allowance: Allowance, level: AllowanceLevel, isWalletPaying: boo
   }
   const { kind, used, remaining, resetsAt, enforcement } = allowance;
   if (used === null || remaining === null) return translate("panel.allowance.usageUnavailable");
-  const left = formatAmount(remaining, kind, money);
+  // The row's head names the unit of a count already.
+  const left =
+    kind === "usd" || kind === "percent" ? formatAmount(remaining, kind, money) : formatCount(remaining);
   const reset = resetText(resetsAt, Date.now());
   const text = reset
     ? translate("panel.allowance.remainingWithReset", { remaining: left, reset })
