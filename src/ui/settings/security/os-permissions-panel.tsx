@@ -13,7 +13,7 @@ import { useQuery } from "../use-query.ts";
 /** The macOS privacy permissions that computer use needs. */
 export function OsPermissionsPanel() {
   const { t } = useLocale();
-  const { connectionChanged } = useSettings();
+  const { take } = useSettings();
   const { value: status, isLoading, reload } = useQuery(window.orvane.computerPermissions);
 
   // People grant permissions in another application and then come back.
@@ -22,8 +22,7 @@ export function OsPermissionsPanel() {
     return () => window.removeEventListener("focus", reload);
   }, [reload]);
 
-  const reviewAll = async () =>
-    connectionChanged(await window.orvane.setPreferences({ permissionsSetupDone: false }));
+  const reviewAll = async () => take(await window.orvane.setPreferences({ permissionsSetupDone: false }));
   const recheck = t("settings.security.permissions.recheck");
 
   return (

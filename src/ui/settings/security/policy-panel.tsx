@@ -51,7 +51,7 @@ export function PolicyPanel() {
 
 function CheckPolicyButton() {
   const { t } = useLocale();
-  const { connectionChanged } = useSettings();
+  const { take } = useSettings();
   const [state, setState] = useState<"checkNow" | "checking" | "checked" | "checkFailed">("checkNow");
 
   useEffect(() => {
@@ -65,7 +65,7 @@ function CheckPolicyButton() {
     let isFetched = false;
     try {
       const { ok, settings } = await window.orvane.refreshPolicy();
-      connectionChanged(settings);
+      take(settings);
       isFetched = ok;
     } finally {
       setState(isFetched ? "checked" : "checkFailed");
