@@ -1,7 +1,7 @@
 import { chromium, type Locator, type Page } from "playwright-core";
 import { expect } from "vitest";
 import { findBrowser } from "../src/desktop/chromium/find-browser.ts";
-import type { Gateway } from "../tools/gateway/gateway.ts";
+import { Gateway } from "../tools/gateway/gateway.ts";
 import { test } from "./support/test.ts";
 
 /** Returns the open settings dialog. */
@@ -137,24 +137,47 @@ test("news of the account leaves alone what is typed into an open list", async (
   expect(await settings.getByRole("combobox").inputValue()).toBe("engl");
 });
 
-test("an administrator keeps several connections", async ({ application, gateway }) => {
+test("an administrator keeps several connections, and gets back from one that is down", async ({
+  application,
+  gateway,
+  onTestFinished,
+}) => {
   gateway.service.account.is_admin = true;
   const settings = await openSettings(application.page, gateway);
   await settings.getByRole("tab", { name: "API & Connection" }).click();
   await settings.getByRole("button", { name: "Advanced connection settings" }).click();
-  for (const name of [undefined, "Staging"]) {
+  const host = new URL(gateway.url).host;
+  const profile = (name: string) => settings.getByRole("listitem").filter({ hasText: name });
+  const active = (name: string) => profile(name).getByText("Active").waitFor();
+  const saveProfile = async (name?: string) => {
     await settings.getByRole("button", { name: "Save current connection as profile" }).click();
     const prompt = application.page.getByRole("dialog", { name: "Save connection profile" });
     if (name) await prompt.getByRole("textbox").fill(name);
     await application.page.keyboard.press("Enter");
-    await prompt.waitFor({ state: "detached" });
-  }
-  const host = new URL(gateway.url).host;
-  const profile = (text: string) => settings.getByRole("listitem").filter({ hasText: text });
-  await profile("Staging").getByText("Active").waitFor();
-  await profile(host).first().getByRole("button", { name: "Switch" }).click();
-  await profile("Staging").getByRole("button", { name: "Switch" }).waitFor();
-  await profile(host).first().getByText("Active").waitFor();
+    await active(name ?? host);
+  };
+  const switchTo = async (name: string) => {
+    await profile(name).getByRole("button", { name: "Switch" }).click();
+    await active(name);
+  };
+  await saveProfile();
+
+  const staging = await Gateway.open();
+  onTestFinished(() => staging.close());
+  staging.service.account.is_admin = true;
+  await settings.getByRole("textbox", { name: "Server address" }).fill(staging.url);
+  await settings.getByLabel("Tavrino API key").fill(staging.key);
+  await settings.getByRole("button", { name: "Verify and save" }).click();
+  await settings.getByText("Connection verified and saved.").waitFor();
+  await saveProfile("Staging");
+  await switchTo(host);
+
+  // Enough failures for the application's own polling too.
+  staging.answerAt("/api/v1/account", ...Array.from({ length: 50 }, () => ({ status: 503, body: {} })));
+  await switchTo("Staging");
+  await settings.getByText("Tavrino platform: model usage").waitFor({ state: "detached" });
+  await switchTo(host);
+  await settings.getByText(`${host} · Connected`).waitFor();
 });
 
 test("the accent follows the colour scheme, and green is the style sheet's own", async ({
@@ -202,6 +225,8 @@ test("a row that the organisation has fixed says so, and the others can be reset
   await models.fill("5,0");
   await models.press("Enter");
   await settings.getByText("Saved", { exact: true }).waitFor();
-  await settings.getByRole("button", { name: "Reset to default" }).click();
+  await settings.getByRole("button", { name: "Reset to default" }).press("Enter");
   await expect.poll(() => models.inputValue()).toBe("3");
+  // The button is gone, and the keyboard stays in its row.
+  await models.and(application.page.locator(":focus")).waitFor();
 });

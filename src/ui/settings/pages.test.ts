@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { Account } from "../../shared/account/account.ts";
 import { defaultPreferences, type PreferenceKey, preferenceKeys } from "../../shared/settings/preferences.ts";
 import type { PublicSettings } from "../../shared/settings/public-settings.ts";
 import { managedPolicyDefault } from "../base/state/policy.ts";
@@ -36,12 +35,17 @@ const settings: PublicSettings = {
   packaged: true,
 };
 
-const administrator = { isAdmin: true } as Account;
-
 test("every preference has a row, and no two rows share an id", () => {
   vi.stubGlobal("window", { orvane: {} });
   onTestFinished(() => void vi.unstubAllGlobals());
-  const facts = { settings, models: [], account: administrator, isAdvancedOpen: true, facilities: undefined };
+  const facts = {
+    settings,
+    models: [],
+    account: undefined,
+    isAdmin: true,
+    isAdvancedOpen: true,
+    facilities: undefined,
+  };
   const ids = settingsPages.flatMap((page) => page.entries(facts)).map(({ id }) => id);
   expect(preferenceKeys.filter((key) => !ids.includes(key) && !withoutOwnRow.includes(key))).toEqual([]);
   expect(ids.filter((id, index) => ids.indexOf(id) !== index)).toEqual([]);

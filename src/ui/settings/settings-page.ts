@@ -19,6 +19,8 @@ export interface SettingsFacts {
   readonly settings: PublicSettings;
   readonly models: readonly Model[];
   readonly account: Account | undefined;
+  /** According to the last account that could be read. */
+  readonly isAdmin: boolean;
   /** An administrator has unfolded the rows about the server. */
   readonly isAdvancedOpen: boolean;
   /** Undefined until the desktop has been asked. */

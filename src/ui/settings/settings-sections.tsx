@@ -1,5 +1,6 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import type { Account } from "../../shared/account/account.ts";
 import { IconButton } from "../base/controls/button.tsx";
 import { CloseIcon, SearchIcon } from "../base/controls/icons.tsx";
 import { ModalFrame } from "../base/controls/modal.tsx";
@@ -34,6 +35,7 @@ export function SettingsSections(props: SettingsSectionsProps) {
   const isAdvancedOpen = useStore(connection.store, (state) => state.isAdvancedOpen);
   const { models } = props;
   const { account } = props.account;
+  const isAdmin = useIsAdmin(account);
   const { value: facilities } = useQuery(window.orvane.systemFacilities);
   const [query, setQuery] = useState("");
   const [requested, setRequested] = useRequestedSection(props.section);
@@ -42,8 +44,8 @@ export function SettingsSections(props: SettingsSectionsProps) {
   // Typing changes neither the rows nor their context, so that it renders no row which is there already.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the texts of the rows follow the language
   const sections = useMemo(
-    () => gatherEntries(settingsPages, { settings, models, account, isAdvancedOpen, facilities }),
-    [settings, models, account, isAdvancedOpen, facilities, locale],
+    () => gatherEntries(settingsPages, { settings, models, account, isAdmin, isAdvancedOpen, facilities }),
+    [settings, models, account, isAdmin, isAdvancedOpen, facilities, locale],
   );
   const openSection = useCallback(
     (section: SectionId) => {
@@ -131,6 +133,16 @@ function useRowContext(
     }),
     [host, edits, connection, models, account, openSection],
   );
+}
+
+/**
+ * Keeps its last value while no account can be read: an administrator who has switched to a server that is
+ * down needs the profiles to switch back.
+ */
+function useIsAdmin(account: Account | undefined): boolean {
+  const [isAdmin, setIsAdmin] = useState(false);
+  if (account && account.isAdmin !== isAdmin) setIsAdmin(account.isAdmin);
+  return isAdmin;
 }
 
 /** The section that the person chose last, or that the window has requested since. */

@@ -13,8 +13,9 @@ export function RefreshAccount() {
       label={t(`settings.connection.account.${isRefreshing ? "refreshingAria" : "refreshAria"}`)}
       hint={t("settings.connection.account.refreshTitle")}
       aria-busy={isRefreshing}
-      disabled={isRefreshing}
-      onClick={refreshAccount}
+      // Not `disabled`, which would take the keyboard focus away.
+      aria-disabled={isRefreshing}
+      onClick={() => !isRefreshing && refreshAccount()}
     >
       {isRefreshing ? <Spinner size={13} /> : <RefreshIcon size={14} />}
     </IconButton>

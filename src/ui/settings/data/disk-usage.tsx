@@ -41,8 +41,9 @@ export function DiskUsage() {
         <IconButton
           label={t("settings.data.disk.refreshAria")}
           hint={t("settings.data.disk.refreshTitle")}
-          disabled={isLoading}
-          onClick={reload}
+          // Not `disabled`, which would take the keyboard focus away.
+          aria-disabled={isLoading}
+          onClick={() => !isLoading && void reload()}
         >
           {isLoading ? <Spinner /> : <RefreshIcon size={14} />}
         </IconButton>

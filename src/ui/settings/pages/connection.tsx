@@ -12,9 +12,7 @@ import { WebButton } from "../web-button.tsx";
 
 export const page: SettingsPage = {
   section: "connection",
-  entries({ settings, account, isAdvancedOpen }) {
-    // Only administrators need the server's address; everybody else just signs in.
-    const isAdmin = account?.isAdmin === true;
+  entries({ settings, isAdmin, isAdvancedOpen }) {
     return [
       ...(settings.keychainAvailable ? [] : [keychainWarning()]),
       { id: "api-status", ...entryTexts("settings.api.status"), node: <ConnectionStatus /> },
@@ -26,6 +24,7 @@ export const page: SettingsPage = {
           <WebButton path="/dashboard/usage">{translate("settings.api.keys.usage")}</WebButton>
         </>,
       ),
+      // Only administrators need the server's address; everybody else just signs in.
       ...(isAdmin ? advancedEntries(isAdvancedOpen) : []),
     ];
   },

@@ -3,6 +3,7 @@ import type { PreferenceKey } from "../../../shared/settings/preferences.ts";
 import { CheckIcon, ShieldIcon, UndoIcon } from "../../base/controls/icons.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
+import { keepFocusNearby } from "../keep-focus-nearby.ts";
 import { effectiveDefault, isAtDefault, isPrefLocked } from "../managed-preferences.ts";
 import { useEdits, useSettings } from "../settings-context.ts";
 import styles from "./rows.module.css";
@@ -49,17 +50,17 @@ function ResetButton({ setting, resetKeys }: Required<Pick<SettingLabelProps, "s
   );
   if (!isOffered) return null;
   const label = t("settings.controls.resetDefault");
+  const reset = () =>
+    save(setting, (settings) =>
+      Object.fromEntries(resetKeys.map((key) => [key, effectiveDefault(settings, key)])),
+    );
   return (
     <button
       type="button"
       className={styles.reset}
       title={label}
       aria-label={label}
-      onClick={() =>
-        void save(setting, (settings) =>
-          Object.fromEntries(resetKeys.map((key) => [key, effectiveDefault(settings, key)])),
-        )
-      }
+      onClick={() => keepFocusNearby(() => void reset())}
     >
       <UndoIcon size={13} />
       <span>{label}</span>
