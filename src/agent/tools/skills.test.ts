@@ -2,6 +2,7 @@ import { appendFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { folderWith, toolContext } from "../testing/test-folder.ts";
+import { parseSkillFile } from "./skill-file.ts";
 import { skillsTool } from "./skills.ts";
 
 test("a skill answers its instructions as they are now, and where its files lie", async () => {
@@ -25,4 +26,15 @@ test("a skill answers its instructions as they are now, and where its files lie"
   );
   expect(await skillsTool(skills, false).execute({ skill: "review" }, toolContext())).toMatch(/step$/);
   await expect(tool.execute({ skill: "other" }, toolContext())).rejects.toThrow("only review");
+});
+
+test.each([
+  ["description: >\n  Looks at\n\n  changes: all\nname: review", "Looks at changes: all"],
+  ["description: |-\r\n  Looks at changes\r\nmetadata:\r\n  version: 2", "Looks at changes"],
+  ["description: '>'\n  stray", ">"],
+])("the description in %j is %j", (header, description) => {
+  expect(parseSkillFile(`---\n${header}\n---\nStep`, "review")).toMatchObject({
+    name: "review",
+    description,
+  });
 });
