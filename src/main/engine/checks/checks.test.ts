@@ -8,6 +8,7 @@ import { readDiagnostics } from "./read-diagnostics.ts";
 test("the output of the usual checkers is read", () => {
   const output = [
     "src/a.ts(3,7): error TS2304: Cannot find name 'x'.",
+    "app/(auth)/a.ts(1,2): error TS2554: Expected f(3,4): error TS1: x.",
     "\x1b[96m/p/src/b.ts\x1b[0m:4:8 - \x1b[91merror\x1b[0m TS1005: ';' expected.",
     "/p/src/c.js",
     "  1:2  error    Unexpected var  no-var",
@@ -23,6 +24,7 @@ test("the output of the usual checkers is read", () => {
   );
   expect(read).toEqual([
     "src/a.ts|3|7|error|TS2304|Cannot find name 'x'.",
+    "app/(auth)/a.ts|1|2|error|TS2554|Expected f(3,4): error TS1: x.",
     "src/b.ts|4|8|error|TS1005|';' expected.",
     "src/c.js|1|2|error|no-var|Unexpected var",
     "src/c.js|5|1|warning||Missing semicolon",

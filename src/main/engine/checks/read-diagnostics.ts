@@ -13,10 +13,10 @@ export interface Diagnostic {
 }
 
 const severity = "(?<severity>error|warning)";
-/** "a.ts(1,2): error TS1: …" and "a.ts:1:2 - error TS1: …" */
+/** "a.ts(1,2): error TS1: …" and "a.ts:1:2 - error TS1: …". A path may hold brackets: "app/(auth)/a.ts". */
 const typeChecker = [
   new RegExp(
-    String.raw`^(?<file>[^\s(][^(]*)\((?<line>\d+),(?<column>\d+)\): ${severity} (?<code>TS\d+): (?<message>.*)$`,
+    String.raw`^(?<file>\S.*?)\((?<line>\d+),(?<column>\d+)\): ${severity} (?<code>TS\d+): (?<message>.*)$`,
     "i",
   ),
   new RegExp(
