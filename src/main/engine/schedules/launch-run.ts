@@ -4,6 +4,7 @@ import type { ScheduleEntry, ScheduleRun } from "../../../shared/settings/schedu
 import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
+import type { ThreadUsage } from "../../../shared/threads/thread.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import type { Engine } from "../engine.ts";
 
@@ -16,7 +17,7 @@ export interface LaunchServices {
 }
 
 export type Launch =
-  | { readonly kind: "started"; readonly threadId: string; readonly costBeforeUsd: number }
+  | { readonly kind: "started"; readonly threadId: string; readonly usageBefore?: ThreadUsage }
   | { readonly kind: "refused"; readonly outcome: ScheduleRun["outcome"]; readonly note: string };
 
 /** Sends the schedule's prompt to a new thread or to its dedicated one. Rejects when the engine does. */
@@ -46,7 +47,7 @@ export async function launchRun(
     const threadId = dedicated.summary.id;
     const costBeforeUsd = dedicated.usage.estimatedCost ?? 0;
     await engine.sendMessage({ ...message, threadId, budgetUsd: costBeforeUsd + budgetUsd });
-    return { kind: "started", threadId, costBeforeUsd };
+    return { kind: "started", threadId, usageBefore: dedicated.usage };
   }
 
   const { path: projectPath, remote } = project;
@@ -56,7 +57,7 @@ export async function launchRun(
     .updateThreads([threadId], { title: translate("core.scheduler.threadTitle", { name }), unread: true })
     // The agent is at work all the same, and the run must be followed.
     .catch((error: unknown) => console.error("A scheduled task could not be named:", error));
-  return { kind: "started", threadId, costBeforeUsd: 0 };
+  return { kind: "started", threadId };
 }
 
 /** The engine's check also fetches the list of models while that is empty. */

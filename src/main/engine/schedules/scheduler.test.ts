@@ -126,6 +126,18 @@ test("a dedicated task goes on with one more budget each time, and each run has 
   expect(settings.getSchedule(id)?.dedicatedThreadId).toBe(moved.threadId);
 });
 
+test("a run of a model without a price has no cost, and the next priced run has its own", async () => {
+  const { scheduler, id, latest, settings } = await openScheduler(
+    { target: "dedicated_thread", modelId: "own-model" },
+    { replies: [costing(0.25), costing(0)] },
+  );
+  await scheduler.runNow(id);
+  expect((await latest("done")).costUsd).toBeNull();
+  await settings.upsertSchedule({ ...settings.getSchedule(id), modelId: "gpt-6-luna" });
+  await scheduler.runNow(id);
+  expect((await latest("done")).costUsd).toBe(0);
+});
+
 test("a run's outcome doesn't depend on the words of a notice, and a deleted task frees its schedule", async () => {
   const { scheduler, id, latest, engine, gateway, notices } = await openScheduler(
     {},

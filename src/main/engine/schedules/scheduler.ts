@@ -3,7 +3,7 @@ import type { UpdateMessage } from "../../../bridge/updates.ts";
 import { errorMessage } from "../../../shared/errors.ts";
 import type { ScheduleEntry, ScheduleRun } from "../../../shared/settings/schedules.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import type { ThreadState } from "../../../shared/threads/thread.ts";
+import type { ThreadState, ThreadUsage } from "../../../shared/threads/thread.ts";
 import type { Broadcast } from "../../core/broadcast.ts";
 import { noticePreferences, type SystemNotice } from "../../core/system/notices.ts";
 import { type Launch, type LaunchServices, launchRun } from "./launch-run.ts";
@@ -28,7 +28,8 @@ interface ActiveRun {
   readonly schedule: ScheduleEntry;
   /** Has no thread while the run is starting; until then no update counts for it. */
   record: ScheduleRun;
-  costBeforeUsd: number;
+  /** Of a dedicated thread, when the run began. */
+  usageBefore?: ThreadUsage;
   /** The request of its agent that the person was last told about. */
   approvalId?: string;
 }
@@ -127,7 +128,7 @@ export class Scheduler {
         note: translate("core.scheduler.notes.projectRemoved"),
       });
 
-    const run: ActiveRun = { schedule, record, costBeforeUsd: 0 };
+    const run: ActiveRun = { schedule, record };
     this.active.set(id, run);
     await Promise.all([saving, this.history.record(id, record, { lastRunAt: record.startedAt })]);
     if (this.isDisposed) return { skippedReason: translate("core.engine.notices.appClosed") };
@@ -138,13 +139,13 @@ export class Scheduler {
       this.close(run, { outcome: launch.outcome, note: launch.note });
       return { skippedReason: launch.note };
     }
-    await this.follow(run, launch.threadId, launch.costBeforeUsd);
+    await this.follow(run, launch.threadId, launch.usageBefore);
     return { threadId: launch.threadId };
   }
 
-  private async follow(run: ActiveRun, threadId: string, costBeforeUsd: number): Promise<void> {
+  private async follow(run: ActiveRun, threadId: string, usageBefore?: ThreadUsage): Promise<void> {
     const { id, target } = run.schedule;
-    run.costBeforeUsd = costBeforeUsd;
+    run.usageBefore = usageBefore;
     run.record = { ...run.record, threadId };
     void this.history.record(id, run.record, {
       dedicatedThreadId: target === "dedicated_thread" ? threadId : undefined,
@@ -177,7 +178,7 @@ export class Scheduler {
   }
 
   private finish(run: ActiveRun, thread: ThreadState | undefined): void {
-    this.close(run, runResultOf(thread, run.costBeforeUsd));
+    this.close(run, runResultOf(thread, run.usageBefore));
   }
 
   private close(run: ActiveRun, result: Partial<ScheduleRun>): void {
