@@ -54,8 +54,12 @@ test.each([
   ],
 ] as const)("tools and prompt for %j", async (options, tools, headings) => {
   const { computerUse } = open(options);
-  expect((await computerUse.toolsFor({ summary: {} })).map(({ name }) => name).join(" ")).toBe(tools);
-  const [prompt] = computerUse.introduction();
+  // The engine composes a session's first prompt while it collects the tools.
+  const [[prompt], offered] = await Promise.all([
+    computerUse.introduction(),
+    computerUse.toolsFor({ summary: {} }),
+  ]);
+  expect(offered.map(({ name }) => name).join(" ")).toBe(tools);
   expect(
     prompt
       ?.split("\n\n")

@@ -71,9 +71,10 @@ export class ComputerUse {
     return tools.filter(({ name }) => prefs().computerControl || !controllingTools.has(name));
   }
 
-  introduction(): readonly string[] {
-    const { platform, prefs } = this.options;
-    return prefs().computerControl ? [computerUsePrompt(platform, { helper: this.hasHelper })] : [];
+  async introduction(): Promise<readonly string[]> {
+    const { platform, prefs, helper } = this.options;
+    if (!prefs().computerControl) return [];
+    return [computerUsePrompt(platform, { helper: (await helper?.isAvailable()) ?? false })];
   }
 
   stepBegan(thread: Thread, { toolCallId, toolName, input }: ToolCall): void {

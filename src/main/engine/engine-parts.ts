@@ -127,7 +127,10 @@ export interface RunChanges {
 
 /** The built-in browser, computer use or the MCP servers. */
 export interface ToolSource {
-  /** Called once for each session. A source decides for itself what a thread on a server gets. */
+  /**
+   * Called for each session, and again when the settings for tools have changed. A source decides for itself
+   * what a thread on a server gets.
+   */
   toolsFor(thread: LiveThread, session: AgentSession): readonly AgentTool[] | Promise<readonly AgentTool[]>;
 }
 
@@ -179,7 +182,7 @@ export interface BrowserSteps {
 
 interface ComputerSteps {
   /** What an agent is told about computer use at the beginning of a session. */
-  introduction(): readonly string[];
+  introduction(): Promise<readonly string[]>;
   stepBegan(thread: LiveThread, call: ToolCall): void;
   /** Returns a picture of the screen after the step, as a data URL. */
   stepEnded(thread: LiveThread, toolCallId: string, hasFailed: boolean): string | undefined;

@@ -24,13 +24,13 @@ export async function composePrompt(
   session: AgentSession,
   message: Message,
 ): Promise<Prompt> {
-  const [files, rules] = await Promise.all([
+  const [files, rules, introduction] = await Promise.all([
     mentionedFiles(context, thread, message.files ?? []),
     applicableRules(context, thread, session, message),
+    session.isIntroduced ? [] : introduce(context, thread),
   ]);
   const modePrompt = modePrompts[thread.mode];
   const person = modePrompt ? `${modePrompt}\n\n${message.prompt}` : message.prompt;
-  const introduction = session.isIntroduced ? [] : introduce(context);
   return {
     text: [
       `${person}${files}${message.attachments?.text ?? ""}`,
@@ -58,7 +58,7 @@ export async function repeatStandingTexts(
   const rules = await applicableRules(context, thread, session, { prompt });
   session.isIntroduced = true;
   for (const key of rules?.keys ?? []) session.toldRules.add(key);
-  return [...introduce(context), ...(rules?.text ? [rules.text] : [])];
+  return [...(await introduce(context, thread)), ...(rules?.text ? [rules.text] : [])];
 }
 
 async function mentionedFiles(
@@ -80,7 +80,10 @@ async function mentionedFiles(
 }
 
 /** What an agent is told once in a session. */
-function introduce({ settings, browser, computer }: EngineContext): readonly string[] {
+async function introduce(
+  { settings, browser, computer }: EngineContext,
+  { summary }: LiveThread,
+): Promise<readonly string[]> {
   const { resultLinkHint, customInstructions } = settings.prefs();
   const own = customInstructions.trim();
   const organisation = settings.managedPolicy().orgRules.trim();
@@ -88,7 +91,8 @@ function introduce({ settings, browser, computer }: EngineContext): readonly str
     agentRules,
     ...(resultLinkHint ? [resultLinkPrompt] : []),
     ...browser.introduction(),
-    ...computer.introduction(),
+    // A thread on a server has no tools for this computer.
+    ...(summary.remote ? [] : await computer.introduction()),
     ...(own ? [`${ownInstructionsHead}\n${own}`] : []),
     ...(organisation ? [`${organisationRulesHead}\n${organisation}`] : []),
   ];

@@ -76,7 +76,7 @@ export async function openTestEngine(given: TestEngineOptions = {}) {
       toolSources: [],
       mcpOriginOf: () => undefined,
       computer: {
-        introduction: () => [],
+        introduction: async () => [],
         stepBegan() {},
         stepEnded: () => undefined,
         runEnded() {},
