@@ -73,6 +73,8 @@ interface SendRequest extends UserMessage {
   readonly sessionId: string;
   /** "steer" puts the message into the turn that is under way. */
   readonly delivery?: "steer";
+  /** Replaces the agent's tools, from the turn that this message begins. */
+  readonly tools?: AgentSetup["tools"];
   /** Kept with the run, such as the name of a snapshot of the workspace; `restore` gives it back. */
   readonly checkpoint?: string;
 }
@@ -138,10 +140,10 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
       return { sessionId, turn };
     },
 
-    async send({ sessionId, prompt, userImages, delivery, checkpoint }) {
+    async send({ sessionId, prompt, userImages, delivery, checkpoint, tools }) {
       const message = userMessage(prompt, userImages);
       if (delivery === "steer") return sessions.get(sessionId)?.steer(message) ? "steered" : "missed";
-      return find(sessionId).run(message, checkpoint);
+      return find(sessionId).run(message, checkpoint, tools);
     },
 
     async abort(sessionId, reason = "stopped") {

@@ -30,10 +30,12 @@ interface RunningTurn {
 export class Session {
   private turn?: RunningTurn;
   private runCount = 0;
+  private agent: AgentSetup;
   private readonly parts: SessionParts;
 
   constructor(parts: SessionParts) {
     this.parts = parts;
+    this.agent = parts.agent;
   }
 
   get isWorking(): boolean {
@@ -45,9 +47,10 @@ export class Session {
   }
 
   /** Runs one turn. The previous turn must have ended, or have been aborted. */
-  async run(message: HistoryMessage, checkpoint?: string): Promise<TurnOutcome> {
+  async run(message: HistoryMessage, checkpoint?: string, tools?: AgentSetup["tools"]): Promise<TurnOutcome> {
     const previous = this.turn;
     if (previous && !previous.controller.signal.aborted) throw new Error("The agent is still at work.");
+    if (tools) this.agent = { ...this.agent, tools };
     const turn: RunningTurn = { controller: new AbortController(), steering: [], takesSteering: true };
     this.turn = turn;
     const run = { kind: "run", count: ++this.runCount, checkpoint } as const;
@@ -102,7 +105,8 @@ export class Session {
   }
 
   private async answer(turn: RunningTurn, emit: (event: AgentEvent) => void): Promise<void> {
-    const { id, agent, conversation, requestToolApproval } = this.parts;
+    const { agent } = this;
+    const { id, conversation, requestToolApproval } = this.parts;
     const { steering, controller } = turn;
     const context: Turn = {
       agent,

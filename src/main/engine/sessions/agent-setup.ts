@@ -4,6 +4,7 @@ import type { AgentSession } from "../agent-session.ts";
 import { compactSession } from "../compaction/compact-session.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
+import { chooseTools } from "../tools/tool-choice.ts";
 import { toolsFor } from "../tools/tools-for-thread.ts";
 import { agentHooks } from "./agent-hooks.ts";
 
@@ -14,15 +15,17 @@ export async function agentSetup(
   session: AgentSession,
 ): Promise<AgentSetup> {
   const { instructions, remote } = context;
+  session.toolChoice = chooseTools(context, thread);
   const [skills, ownTools] = await Promise.all([
     instructions.skillsFor(thread),
-    toolsFor(context, thread, session),
+    toolsFor(context, thread, session, session.toolChoice),
   ]);
   const { cwd } = thread.summary;
   const executors = remote.executorsFor(thread);
+  session.projectTools = createBuiltInTools({ cwd, skills, executors, session });
   return {
     connection: session.connection,
-    tools: [...createBuiltInTools({ cwd, skills, executors, session }), ...ownTools],
+    tools: [...session.projectTools, ...ownTools],
     hooks: agentHooks(context, thread, session),
     compact: (request) => compactSession(context, thread, session, request),
   };

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { HistoryMessage } from "../../../agent/history.ts";
 import type { TurnOutcome } from "../../../agent/turn.ts";
 import { translate } from "../../../shared/texts/translate.ts";
@@ -8,6 +9,8 @@ import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
 import type { Message } from "../runs/add-message.ts";
 import { recordStart } from "../runs/run-snapshots.ts";
+import { chooseTools } from "../tools/tool-choice.ts";
+import { toolsFor } from "../tools/tools-for-thread.ts";
 import { agentSetup } from "./agent-setup.ts";
 import { composePrompt } from "./compose-prompt.ts";
 import { dropSession } from "./drop-session.ts";
@@ -41,6 +44,7 @@ export async function beginTurn(
   }
 }
 
+/** If the mode or the settings now call for other tools, the agent gets them with this message. */
 async function goOn(
   context: EngineContext,
   thread: LiveThread,
@@ -48,8 +52,20 @@ async function goOn(
   session: AgentSession,
   message: Message,
 ): Promise<StartedTurn> {
-  const { request, recordDelivery } = await prepare(context, thread, run, session, message);
-  const end = context.runtime.send({ ...request, sessionId: session.id }) as Promise<TurnOutcome>;
+  const earlier = session.toolChoice;
+  const choice = chooseTools(context, thread, earlier);
+  // The standing texts explain these tools.
+  if (choice.browserTools !== earlier?.browserTools || choice.computerControl !== earlier.computerControl) {
+    session.isIntroduced = false;
+  }
+  const [otherTools, { request, recordDelivery }] = await Promise.all([
+    isDeepStrictEqual(choice, earlier) ? undefined : toolsFor(context, thread, session, choice),
+    prepare(context, thread, run, session, message),
+  ]);
+  run.signal.throwIfAborted();
+  const tools = otherTools && [...session.projectTools, ...otherTools];
+  const end = context.runtime.send({ ...request, sessionId: session.id, tools }) as Promise<TurnOutcome>;
+  session.toolChoice = choice;
   recordDelivery();
   return { end };
 }

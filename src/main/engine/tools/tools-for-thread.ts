@@ -7,30 +7,34 @@ import { handOverTool } from "./hand-over-tool.ts";
 import { listFolderTool } from "./list-folder.ts";
 import { organizeFilesTool } from "./organize-files.ts";
 import { proposePlanTool, updatePlanTool } from "./plan-tools.ts";
+import type { ToolChoice } from "./tool-choice.ts";
 
-/**
- * The tools that a thread's agent has besides the project tools, in the order offered. The list is fixed for
- * the session; the guard refuses what a later mode doesn't allow.
- */
+/** The tools that a thread's agent has besides the project tools, in the order offered. */
 export async function toolsFor(
   context: EngineContext,
   thread: LiveThread,
   session: AgentSession,
+  { purpose, allowSubagents }: ToolChoice,
 ): Promise<readonly AgentTool[]> {
   const isHere = thread.summary.remote === undefined;
   const fromSources = await Promise.all(
     context.toolSources.map((source) => source.toolsFor(thread, session)),
   );
   return [
-    ...modeTools(context, thread, isHere),
+    ...modeTools(context, thread, purpose, isHere),
     ...fromSources.flat(),
-    ...(isHere && context.settings.prefs().allowSubagents ? [spawnAgentTool(context, thread, session)] : []),
+    ...(isHere && allowSubagents ? [spawnAgentTool(context, thread, session)] : []),
   ];
 }
 
-function modeTools(context: EngineContext, thread: LiveThread, isHere: boolean): readonly AgentTool[] {
-  if (thread.mode === "question") return [handOverTool];
-  if (thread.mode === "plan") return [updatePlanTool(thread), handOverTool];
+function modeTools(
+  context: EngineContext,
+  thread: LiveThread,
+  purpose: ToolChoice["purpose"],
+  isHere: boolean,
+): readonly AgentTool[] {
+  if (purpose === "question") return [handOverTool];
+  if (purpose === "plan") return [updatePlanTool(thread), handOverTool];
   return [
     handOverTool,
     proposePlanTool(thread),

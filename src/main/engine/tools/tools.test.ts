@@ -44,6 +44,30 @@ test.each<[AgentMode, string]>([
   expect(names.slice(names.indexOf("fetch_web_content") + 1).join(" ")).toBe(expected);
 });
 
+test("an open session gets the tools that a later mode or setting calls for", async () => {
+  const { engine, gateway, settings, request, idle, send, seen } = await openTestEngine();
+  await settings.setPreferences({ allowSubagents: true });
+  const threadId = await engine.startThread(request({ mode: "question" }));
+  const { sessionId } = await idle(threadId);
+  async function offeredIn(mode: AgentMode): Promise<string> {
+    const prompt = `Message ${gateway.chats.length}`;
+    await send(threadId, prompt, { mode });
+    const thread = await seen(
+      threadId,
+      (state) => !state.running && linesOf(state).includes(`user ${prompt}`),
+    );
+    expect(thread.sessionId).toBe(sessionId);
+    const names = gateway.chats.at(-1)?.tools?.map((tool) => tool.function.name) ?? [];
+    return names.slice(names.indexOf("fetch_web_content")).join(" ");
+  }
+  const forWork =
+    "fetch_web_content request_user_takeover propose_plan update_plan list_folder organize_files";
+  expect(await offeredIn("plan")).toBe("fetch_web_content update_plan request_user_takeover spawn_agent");
+  expect(await offeredIn("auto")).toBe(`${forWork} spawn_agent`);
+  await settings.setPreferences({ allowSubagents: false });
+  expect(await offeredIn("question")).toBe(forWork);
+});
+
 test("the person agrees to a plan once, and can undo what was moved", async () => {
   const folder = await folderWith("a.txt", "b.txt");
   const done = [{ title: "Sorted", status: "done" }, { title: "Checked", status: "unknown" }, "?"];
