@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
+import { openTestStore } from "../core/store/testing/open-test-store.ts";
 import type { CheckRound } from "./checks/check-round.ts";
 import type { RunHooks } from "./engine-parts.ts";
+import { Snapshots } from "./snapshots/snapshots.ts";
 import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
 
 const edit = { toolCalls: [{ name: "editor", input: { path: "a.txt", old_text: "one", new_text: "two" } }] };
@@ -77,4 +79,25 @@ test("a closed application says so in its running tasks", async () => {
   const thread = await engine.getThread(threadId);
   expect(thread && linesOf(thread)).toEqual(["user Do it", "assistant So far", "notice The app was closed."]);
   expect(thread).toMatchObject({ running: false, summary: { stats: { runs: 1 } } });
+});
+
+test("a run whose last snapshot the application's end interrupts keeps its first one", async () => {
+  const ending = new AbortController();
+  const snapshots = new Snapshots({
+    settings: await openTestStore(),
+    trash: async () => {},
+    signal: ending.signal,
+  });
+  const { engine, request, seen } = await openTestEngine({
+    replies: [{ waitMs: Number.POSITIVE_INFINITY }],
+    overrides: { snapshots },
+  });
+  const threadId = await engine.startThread(request());
+  await seen(threadId, ({ items }) => items.some((item) => item.kind === "user" && item.run));
+  ending.abort();
+  await engine.dispose();
+  expect((await engine.getThread(threadId))?.items).toMatchObject([
+    { run: { before: expect.any(String) } },
+    { text: "The app was closed." },
+  ]);
 });

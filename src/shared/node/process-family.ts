@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { readdir, readFile } from "node:fs/promises";
 import { setTimeout as wait } from "node:timers/promises";
+import { type Lazy, lazy } from "../lazy.ts";
 import { endGroupWithUs, isGroupAlive, ownProcessMark } from "./end-with-us.ts";
 import { isProcessAlive } from "./is-process-alive.ts";
 import { endProcessTree } from "./run-child.ts";
@@ -70,12 +71,46 @@ export class ProcessFamily<Leader extends FamilyLeader> {
     const { pid = 0 } = this.leader;
     // Once the leader has ended, its process id and group id may belong to an unrelated process.
     const hasGroup = this.hasGroup() && (this.isLeaderAlive || !isProcessAlive(pid));
-    const isOurs = async (id: string) =>
-      (await readProcessFile(id, "environ")).includes(this.mark) || (hasGroup && (await groupOf(id)) === pid);
-    const ids = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
-    const marked = await Promise.all(ids.map(isOurs));
-    return ids.filter((_, index) => marked[index]).map(Number);
+    const isOurs = async ({ environment, group }: ListedProcess) =>
+      environment.includes(this.mark) || (hasGroup && (await group.get()) === pid);
+    const processes = await listProcesses();
+    const marked = await Promise.all(processes.map(isOurs));
+    return processes.filter((_, index) => marked[index]).map(({ id }) => id);
   }
+}
+
+interface ListedProcess {
+  readonly id: number;
+  readonly environment: string;
+  readonly group: Lazy<number | undefined>;
+}
+
+let latestListing: Promise<unknown> = Promise.resolve();
+let nextListing: Promise<readonly ListedProcess[]> | undefined;
+
+/**
+ * Returns a listing that begins after the call. Callers share it: each one reads hundreds of files, and ten
+ * tasks that are stopped together would keep the main process busy for seconds.
+ */
+function listProcesses(): Promise<readonly ListedProcess[]> {
+  if (nextListing) return nextListing;
+  nextListing = latestListing.then(async () => {
+    nextListing = undefined;
+    const ids = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
+    return Promise.all(
+      ids.map(async (id) => ({
+        id: Number(id),
+        environment: await readProcessFile(id, "environ"),
+        group: lazy(() => groupOf(id)),
+      })),
+    );
+  });
+  // A failure reaches the callers; the next listing only waits for this one.
+  latestListing = nextListing.then(
+    () => {},
+    () => {},
+  );
+  return nextListing;
 }
 
 /** Empty for a process that has just ended, or belongs to another user. */

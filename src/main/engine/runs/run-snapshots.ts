@@ -62,6 +62,8 @@ async function listChanges({ snapshots }: EngineContext, thread: LiveThread, run
     for (const { path, status } of changes) if (status !== "D") files.add(path);
     return { files: [...files], before, after };
   } catch (error) {
+    // Quitting did not wait for the snapshot. As after a crash, the message can still be taken back.
+    if (error instanceof DOMException && error.name === "AbortError") return { files: [...files] };
     reportNoUndo(thread, error);
     thread.changeItem("user", run.itemId, { run: undefined });
     return { files: [...files] };

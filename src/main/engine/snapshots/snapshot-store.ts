@@ -46,8 +46,14 @@ export class SnapshotStore {
     return turn;
   }
 
-  git(args: readonly string[], options: GitOptions = {}): Promise<Buffer> {
-    return runGitChecked(this.folder, args, this.withOwn(options));
+  /** Rejects with an `AbortError` when the application's end has interrupted git. */
+  async git(args: readonly string[], options: GitOptions = {}): Promise<Buffer> {
+    try {
+      return await runGitChecked(this.folder, args, this.withOwn(options));
+    } catch (error) {
+      this.signal.throwIfAborted();
+      throw error;
+    }
   }
 
   /** The commit that a name stands for, if there is one. */
