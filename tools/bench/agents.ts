@@ -74,8 +74,9 @@ async function respond({ messages }: ChatRequest): Promise<Reply> {
     // The end of a run brings work of its own.
     return { text: `${signOf(Number(number))} and so on`, breakAfter: 1, breakBy: "silence" };
   }
-  if (asked.startsWith("Write")) return { text: words, pieceMs: 15 };
-  if (asked.startsWith("Delegate")) {
+  // In full access the mode's text stands before the message.
+  if (/^Write \d+$/m.test(asked)) return { text: words, pieceMs: 15 };
+  if (/^Delegate$/m.test(asked)) {
     return { toolCalls: [{ name: "spawn_agent", input: { systemPrompt: "", task: "Resist" } }] };
   }
   return { toolCalls: [{ name: "run_commands", input: { commands: [stubborn] } }] };
