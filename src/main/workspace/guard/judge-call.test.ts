@@ -352,6 +352,7 @@ test.each<[tool: string, input: unknown, verdict: string]>([
   ["computer_act", steps("Mail", key("enter")), "ask submitWithEnter review"],
   ["computer_act", steps("Safari", key("cmd+l"), type("https://a.example"), key("return")), "allow"],
   ["computer_act", steps("Shop", click("Buy now")), "ask riskyButton strict"],
+  ["computer_act", steps("Shop", click("Send"), click("Buy now")), "ask riskyButton strict"],
   ["computer_act", steps("Mail", click("Send")), "ask riskyButton review"],
   ["computer_act", steps("Mail", click("Reply all")), "ask riskyButton review"],
   ["computer_act", steps("Mail", click("Sender")), "allow"],

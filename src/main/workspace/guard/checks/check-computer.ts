@@ -94,11 +94,15 @@ export const computer: Check = (call) => {
   if (mode !== "auto") return ask;
   if (tool === "computer_action") return judgeAction(fields, call.place.platform === "darwin") ?? allow;
   const steps = tool === "computer_act" ? stepsOf(input) : [];
-  for (const index of steps.keys()) {
-    const decision = judgeStep(steps, index, call);
-    if (decision) return decision;
-  }
-  return allow;
+  const decisions = steps.flatMap((_, index) => judgeStep(steps, index, call) ?? []);
+  // One answer covers all steps, so the reviewer or a plan may give it only if they may for each of them.
+  return (
+    decisions.find(({ action }) => action === "deny") ??
+    decisions.find(({ strict }) => strict) ??
+    decisions.find(({ review }) => !review) ??
+    decisions[0] ??
+    allow
+  );
 };
 
 const lineBreak = /[\r\n]/;
