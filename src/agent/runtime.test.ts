@@ -50,7 +50,7 @@ test("a task goes from the message over tool calls to the answer", async () => {
       { type: "text", text: "Here:" },
       { type: "image_url", image_url: { url: "data:image/png;base64,aGk=" } },
     ],
-    'There is no tool named "no_such_".',
+    'Error: There is no tool named "no_such_".',
   ]);
 
   // The totals begin anew with each run.

@@ -59,8 +59,8 @@ async function carryOut(turn: Turn, call: WantedCall): Promise<CallEnd> {
   const { sessionId, signal } = turn;
   const { hooks } = turn.agent;
   const tool = findTool(turn, call);
-  if (!tool) return notCarriedOut(`There is no tool named "${toolName}".`);
-  if (call.problem) return notCarriedOut(call.problem);
+  if (!tool) return invalidCall(`There is no tool named "${toolName}".`);
+  if (call.problem) return invalidCall(call.problem);
   signal.throwIfAborted();
   const question = { sessionId, toolCallId, toolName, input, signal };
   const approval = await untilAborted(signal, turn.requestToolApproval(question));
@@ -81,6 +81,11 @@ async function carryOut(turn: Turn, call: WantedCall): Promise<CallEnd> {
 }
 
 const notCarriedOut = (reason: string): CallEnd => ({ content: reason, error: reason, durationMs: 0 });
+/** Marked like a tool's own failure, which is how a failed step is told from a routine one. */
+const invalidCall = (problem: string): CallEnd => ({
+  ...notCarriedOut(problem),
+  content: `Error: ${problem}`,
+});
 
 async function execute(turn: Turn, tool: AgentTool, call: ToolCall): Promise<ToolResult> {
   const { signal, sessionId, agentId } = turn;
