@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -138,8 +139,11 @@ test("commands end when the application is killed", async () => {
   const cwd = await folderWith({});
   const command = "env -i sleep 60 & plain=$!; setsid sleep 60 & echo $plain $! > ids; wait";
   const script = `import { ShellProcess } from ${JSON.stringify(join(import.meta.dirname, "shell-process.ts"))};
-    new ShellProcess(${JSON.stringify(command)}, { cwd: ${JSON.stringify(cwd)}, platform: "linux", env: process.env });`;
+    new ShellProcess(${JSON.stringify(command)}, { cwd: ${JSON.stringify(cwd)}, platform: "linux", env: process.env });
+    console.log("started");`;
   const application = spawn(process.execPath, ["--import=tsx", "--input-type=module", "-e", script]);
+  // On a busy machine the command can run before its group has been reported to the watcher.
+  await once(application.stdout, "data");
   const read = () => readFile(join(cwd, "ids"), "utf8").catch(() => "");
   await expect.poll(read).toMatch(/^\d+ \d+\n$/);
   const ids = (await read()).trim().split(" ").map(Number);
