@@ -1,10 +1,10 @@
-import { monitorEventLoopDelay } from "node:perf_hooks";
 import { setTimeout as wait } from "node:timers/promises";
 import { decidePermission } from "../../src/main/workspace/guard/guard.ts";
 import { judgeCall } from "../../src/main/workspace/guard/judge-call.ts";
 import { withDisk } from "../../src/main/workspace/guard/paths/disk.ts";
 import { defaultIgnorePatterns } from "../../src/shared/projects/ignore-patterns.ts";
 import type { Measurement } from "../bench.ts";
+import { computedMs } from "./support/computed-ms.mjs";
 import { median } from "./support/median.ts";
 
 const rounds = 200;
@@ -63,11 +63,15 @@ const hardCommands: Readonly<Record<string, (round: number) => string>> = {
 };
 
 async function longestBlock(work: () => Promise<unknown>): Promise<number> {
-  const delays = monitorEventLoopDelay({ resolution: 1 });
-  delays.enable();
-  await wait(5);
+  let last = computedMs();
+  let longest = 0;
+  const timer = setInterval(() => {
+    const now = computedMs();
+    longest = Math.max(longest, now - last);
+    last = now;
+  }, 1);
   await work();
   await wait(5);
-  delays.disable();
-  return delays.max / 1e6;
+  clearInterval(timer);
+  return longest;
 }

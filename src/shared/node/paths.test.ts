@@ -1,8 +1,15 @@
 import { mkdir, mkdtemp, realpath, symlink } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, relative, resolve } from "node:path";
 import { expect, test } from "vitest";
-import { expandHome, isInside, realPathAllowingMissing, realPathAllowingMissingSync } from "./paths.ts";
+import {
+  expandHome,
+  isInside,
+  realPathAllowingMissing,
+  realPathAllowingMissingSync,
+  relativeQuickly,
+  resolveQuickly,
+} from "./paths.ts";
 
 test.each([
   ["/project", "/project", true],
@@ -13,6 +20,21 @@ test.each([
   ["/", "/etc", true],
 ])("in %s lies %s: %s", (folder, path, expected) => {
   expect(isInside(folder, path)).toBe(expected);
+});
+
+test.each([
+  ["/project", "/project/src/a.ts"],
+  ["/project", "/project"],
+  ["/project", "/projects/a.ts"],
+  ["/project", "/project/src/../../a.ts"],
+  ["/project/", "/project//src/"],
+  ["/", "/etc"],
+  ["", "/etc"],
+])("the quick forms agree with Node's for %s and %s", (folder, path) => {
+  expect([resolveQuickly(path), relativeQuickly(folder, path)]).toEqual([
+    resolve(path),
+    relative(folder, path),
+  ]);
 });
 
 test("a new file below a link resolves to where it would really be written", async () => {

@@ -1,7 +1,7 @@
 import { realpathSync } from "node:fs";
 import { realpath } from "node:fs/promises";
 import { homedir } from "node:os";
-import { basename, dirname, isAbsolute, join, relative, sep } from "node:path";
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import { errorCode } from "../errors.ts";
 
 /** True when the path is the folder itself or lies below it. Compares texts: resolve links first where they matter. */
@@ -10,6 +10,15 @@ export function isInside(folder: string, path: string): boolean {
   if (isNormal(folder) && isNormal(path)) return path === folder || path.startsWith(`${folder}/`);
   const between = relative(folder, path);
   return between === "" || (between !== ".." && !between.startsWith(`..${sep}`) && !isAbsolute(between));
+}
+
+/** Like `resolve`, but several times quicker for a path that is already in normal form. */
+export const resolveQuickly = (path: string): string => (isNormal(path) ? path : resolve(path));
+
+/** Like `relative`, but several times quicker for a path in normal form below the folder. */
+export function relativeQuickly(folder: string, path: string): string {
+  const isBelow = path.startsWith(folder) && path.charAt(folder.length) === "/" && folder !== "";
+  return isBelow && isNormal(path) ? path.slice(folder.length + 1) : relative(folder, path);
 }
 
 const isNormal = (path: string) => sep === "/" && path.startsWith("/") && !/\/\.{0,2}(?:\/|$)/.test(path);

@@ -27,7 +27,8 @@ export const decidePermission = (
 /** Whether an approved plan covers a call that would otherwise ask, and isn't marked "strict". */
 export const isCoveredByPlan = (tool: string, input: unknown, options: PermissionOptions): Promise<boolean> =>
   judged(
-    (disk) => isSafeUnderPlan(toolCall("ask", tool, input, options, placeOf(options.cwd, disk, options))),
+    async (disk) =>
+      isSafeUnderPlan(await toolCall("ask", tool, input, options, placeOf(options.cwd, disk, options))),
     options.isRemote,
   );
 

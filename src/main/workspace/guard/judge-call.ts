@@ -74,7 +74,7 @@ export async function judgeCall(
 ): Promise<PermissionDecision> {
   // Each check reads the whole call, which may name thousands of paths.
   const pause = createYielder();
-  const call = toolCall(mode, tool, input, options, placeOf(options.cwd, disk, options));
+  const call = await toolCall(mode, tool, input, options, placeOf(options.cwd, disk, options), pause);
   for (const check of checks) {
     await pause();
     const decision = check(call);

@@ -1,5 +1,6 @@
 import { resolve } from "node:path";
 import { isRecord } from "../../../shared/is-record.ts";
+import { createYielder } from "../../../shared/node/pause.ts";
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import { commandsOfInput } from "../../../shared/threads/command-lines.ts";
 import { editedPaths } from "../../../shared/threads/patch-text.ts";
@@ -10,6 +11,7 @@ import type { PermissionDecision, PermissionOptions } from "./permission.ts";
 import { fullPath, type Place } from "./place.ts";
 import { type LocatedCommand, locatedCommands } from "./shell/located-commands.ts";
 import { plainForms } from "./shell/plain-forms.ts";
+import { shellCommands } from "./shell/shell-commands.ts";
 
 /** A call with everything that the checks want to know of it. */
 export interface GuardedCall {
@@ -41,13 +43,14 @@ export interface CommandLine {
 /** Returns a decision, or undefined to leave the call to the next check. */
 export type Check = (call: GuardedCall) => PermissionDecision | undefined;
 
-export function toolCall(
+export async function toolCall(
   mode: AgentMode,
   tool: string,
   input: unknown,
   options: PermissionOptions,
   place: Place,
-): GuardedCall {
+  pause = createYielder(),
+): Promise<GuardedCall> {
   const fields = isRecord(input) ? input : {};
   // The tools take ".." away before they follow links.
   const full = (path: string) => resolve(fullPath(path, place));
@@ -61,13 +64,32 @@ export function toolCall(
     fields,
     options,
     place,
-    commands: commandTools.has(tool) ? commandsOfInput(input).map((text) => commandLine(text, place)) : [],
+    commands: commandTools.has(tool) ? await commandLines(commandsOfInput(input), place, pause) : [],
     edited: editTools.has(tool) ? editedPaths(input).map(full) : [],
     read: readTools.has(tool) || searchTools.has(tool) ? read?.map(full) : undefined,
   };
 }
 
-function commandLine(text: string, place: Place): CommandLine {
-  const parts = locatedCommands(text, place);
-  return { text, forms: plainForms(text, parts), parts, paths: parts.flatMap(pathsInCommand) };
+/** A line may hold thousands of commands, so the event loop gets its turn between the steps. */
+async function commandLines(
+  texts: readonly string[],
+  place: Place,
+  pause: () => Promise<void>,
+): Promise<readonly CommandLine[]> {
+  const lines: CommandLine[] = [];
+  for (const text of texts) {
+    await pause();
+    // Parsing takes longest. Its result is cached for the next step.
+    shellCommands(text);
+    await pause();
+    const parts = locatedCommands(text, place);
+    const paths: (readonly NamedPath[])[] = [];
+    for (const part of parts) {
+      await pause();
+      paths.push(pathsInCommand(part));
+    }
+    await pause();
+    lines.push({ text, forms: plainForms(text, parts), parts, paths: paths.flat() });
+  }
+  return lines;
 }

@@ -1,7 +1,7 @@
 import { lstat, readdir, readFile, stat } from "node:fs/promises";
 import { resolve } from "node:path";
 import { setImmediate } from "node:timers/promises";
-import { realPathAllowingMissing } from "../../../../shared/node/paths.ts";
+import { realPathAllowingMissing, resolveQuickly } from "../../../../shared/node/paths.ts";
 import { findProcessLink } from "./process-links.ts";
 
 /**
@@ -39,7 +39,7 @@ export async function withDisk<Result>(
   hasRiskyGitConfig: (folder: string) => boolean | Promise<boolean>,
   judge: (disk: Disk) => Result | Promise<Result>,
 ): Promise<Result> {
-  const realPaths = answers(findRealPath, resolve);
+  const realPaths = answers(findRealPath, resolveQuickly);
   const entries = answers(findEntry, () => undefined);
   const names = answers(findNames, () => []);
   const links = answers(findLinks, () => []);

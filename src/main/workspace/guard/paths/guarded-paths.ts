@@ -1,7 +1,7 @@
 /** Folders that an agent may not read or change like others. */
 import { basename, dirname, resolve, sep } from "node:path";
 import { memoize } from "../../../../shared/memoize.ts";
-import { isInside } from "../../../../shared/node/paths.ts";
+import { isInside, resolveQuickly } from "../../../../shared/node/paths.ts";
 import type { Place } from "../place.ts";
 import type { Disk } from "./disk.ts";
 import { couldLieIn, hasWildcard } from "./path-pattern.ts";
@@ -51,7 +51,7 @@ export function sensitivePaths({ home, disk }: Place): (path: NamedPath) => bool
   const folders = [...sensitiveFolders(home), ...realSensitiveFolders(home, disk)];
   return ({ path, isPattern }) => {
     const isIn = isPattern ? couldLieIn : liesIn;
-    const written = resolve(path);
+    const written = resolveQuickly(path);
     const real = isPattern ? realPattern(path, disk.realPath) : disk.realPath(path);
     return isInProcess(real) || folders.some((folder) => isIn(folder, written) || isIn(folder, real));
   };
@@ -109,7 +109,7 @@ export function isProtected(
   { ownFolder, disk }: Place,
 ): boolean {
   const isIn = isPattern ? couldLieIn : liesIn;
-  const written = resolve(path);
+  const written = resolveQuickly(path);
   const real = isPattern ? realPattern(path, disk.realPath) : disk.realPath(path);
   return protectedPaths.some(
     (folder) =>

@@ -15,13 +15,15 @@ export interface NamedPath {
 export function pathsInCommand(command: LocatedCommand): readonly NamedPath[] {
   const { words, redirects, places } = command;
   const staysHere = plainNames(command);
-  return [...words, ...redirects.map((redirect) => redirect.target)]
-    .filter((word) => !staysHere(word.text))
-    .flatMap((word) =>
-      pathTexts(word.text).flatMap((text) =>
-        places.flatMap((place) => pathsOf(text, word.glob, place, place === places[0])),
-      ),
-    );
+  const paths: NamedPath[] = [];
+  // For thousands of words, nested `flatMap` takes several times as long as these loops.
+  for (const word of [...words, ...redirects.map((redirect) => redirect.target)]) {
+    if (staysHere(word.text)) continue;
+    for (const text of pathTexts(word.text)) {
+      for (const place of places) paths.push(...pathsOf(text, word.glob, place, place === places[0]));
+    }
+  }
+  return paths;
 }
 
 /**

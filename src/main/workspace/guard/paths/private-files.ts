@@ -1,7 +1,6 @@
-import { relative } from "node:path";
 import { isRecord } from "../../../../shared/is-record.ts";
 import { memoize } from "../../../../shared/memoize.ts";
-import { isInside } from "../../../../shared/node/paths.ts";
+import { isInside, relativeQuickly } from "../../../../shared/node/paths.ts";
 import {
   compileIgnorePatterns,
   type IgnoreRule,
@@ -41,7 +40,7 @@ export function isPrivate(path: string, files: PrivateFiles, place: Place): bool
   if (isPrivateAsWritten(path, files, place)) return true;
   const real = place.disk.realPath(fullPath(path, place));
   const root = place.disk.realPath(place.cwd);
-  const shown = isInside(root, real) ? relative(root, real) : real;
+  const shown = isInside(root, real) ? relativeQuickly(root, real) : real;
   return shown !== path && isPrivateAsWritten(shown, files, place);
 }
 

@@ -1,5 +1,5 @@
 /** Files that do more than hold data. */
-import { relative, resolve } from "node:path";
+import { relativeQuickly } from "../../../../shared/node/paths.ts";
 import type { Place } from "../place.ts";
 
 export const executableExtensions: ReadonlySet<string> = new Set(
@@ -35,8 +35,8 @@ export const isIgnoreFile = (path: string, place: Place): boolean =>
 
 /** The path below the working folder matches, as it is written or once links are resolved. */
 function isCalled(pattern: RegExp, path: string, { cwd, platform, disk }: Place): boolean {
-  const written = relative(cwd, resolve(path));
-  const real = relative(disk.realPath(cwd), disk.realPath(path));
+  const written = relativeQuickly(cwd, path);
+  const real = relativeQuickly(disk.realPath(cwd), disk.realPath(path));
   return [written, real].some((each) => {
     const name = each.replaceAll("\\", "/");
     // These systems take ".GIT" for the same folder.
