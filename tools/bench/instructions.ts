@@ -10,7 +10,7 @@ import type { Measurement } from "../bench.ts";
 import { median } from "./support/median.ts";
 
 const fileCount = 200;
-const rounds = 15;
+const rounds = 31;
 
 /**
  * The time from sending a message to the model's first request, in a project with many instruction files and

@@ -1,9 +1,10 @@
 import { isUtf8 } from "node:buffer";
-import { type Dirent, lstat as lstatWithCallback, type Stats } from "node:fs";
+import type { Dirent } from "node:fs";
 import { lstat, readdir, readFile, realpath, stat } from "node:fs/promises";
 import { errorCode } from "../../../shared/errors.ts";
 import { isInside } from "../../../shared/node/paths.ts";
 import { currentLocale, translate } from "../../../shared/texts/translate.ts";
+import { type FileStamps, type StampChecker, stampOf } from "./file-stamps.ts";
 
 /** File systems round timestamps, so a file younger than this can change again without a new one. */
 const timestampPrecisionMs = 2_000;
@@ -18,7 +19,7 @@ export type FileResult =
 
 interface Scan<Item> {
   readonly fingerprint: string;
-  readonly files: ReadonlyMap<string, Stats | undefined>;
+  readonly files: FileStamps;
   readonly items: readonly Item[];
 }
 
@@ -28,6 +29,11 @@ interface Scan<Item> {
  */
 export class FolderScans<Item> {
   private readonly scans = new Map<string, Scan<Item>>();
+  private readonly checker: StampChecker;
+
+  constructor(checker: StampChecker) {
+    this.checker = checker;
+  }
 
   /** `role` tells different readings of one folder apart. A missing or unreadable folder has no items. */
   async scan(
@@ -39,7 +45,7 @@ export class FolderScans<Item> {
     const previous = this.scans.get(key);
     const [listing, isUnchanged] = await Promise.all([
       listFolder(path),
-      previous && areUnchanged(previous.files),
+      previous && this.checker.areCurrent(previous.files),
     ]);
     // Items hold translated warnings.
     const fingerprint = [currentLocale(), listing?.realPath, listing?.entries.map(describeEntry)].join("\0");
@@ -59,8 +65,8 @@ export class FolderScans<Item> {
 /** Reads files that may come with a repository: only regular UTF-8 files of a limited size inside the folder. */
 export class FolderReader {
   readonly realPath: string;
-  /** Each path that was asked for, with its status at that time. */
-  readonly files = new Map<string, Stats | undefined>();
+  /** Each path that was asked for, with its stamp at that time. */
+  readonly files = new Map<string, string>();
   /** False when `files` can't tell whether the same reading would give the same result. */
   isReusable = true;
 
@@ -70,9 +76,9 @@ export class FolderReader {
 
   async read(path: string, maxBytes: number): Promise<FileResult> {
     try {
-      this.files.set(path, undefined);
+      this.files.set(path, stampOf(undefined));
       let status = await lstat(path);
-      this.files.set(path, status);
+      this.files.set(path, stampOf(status));
       if (Date.now() - status.ctimeMs < timestampPrecisionMs) this.isReusable = false;
       if (status.isSymbolicLink()) {
         const reason = await this.findLinkProblem(path);
@@ -117,21 +123,3 @@ export async function listFolder(path: string) {
 }
 
 const describeEntry = (entry: Dirent): string => (entry.isDirectory() ? `${entry.name}/` : entry.name);
-
-/** With callbacks, because a promise for each of hundreds of files costs several times more than the calls. */
-function areUnchanged(files: ReadonlyMap<string, Stats | undefined>): Promise<boolean> {
-  return new Promise((resolve) => {
-    let pending = files.size;
-    if (pending === 0) resolve(true);
-    for (const [path, before] of files) {
-      lstatWithCallback(path, (_error, now: Stats | undefined) => {
-        const isSame =
-          now?.ino === before?.ino &&
-          now?.size === before?.size &&
-          now?.mtimeMs === before?.mtimeMs &&
-          now?.ctimeMs === before?.ctimeMs;
-        if (!isSame || --pending === 0) resolve(isSame);
-      });
-    }
-  });
-}

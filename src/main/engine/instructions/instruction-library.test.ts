@@ -131,6 +131,17 @@ test("a new file is noticed, and so is a change that keeps size and modification
   expect(enabledSkills(await library.skills())).toHaveLength(1);
 });
 
+test("among many rules, unchanged ones are not read again and an edit counts at once", async () => {
+  const names = Array.from({ length: 50 }, (_, index) => `.tavrino/rules/${10 + index}.md`);
+  const { library, home } = await openLibrary(Object.fromEntries(names.map((name) => [name, "old"])));
+  vi.setSystemTime(Date.now() + 60_000);
+  onTestFinished(() => void vi.useRealTimers());
+  const [first] = await library.rules();
+  expect((await library.rules())[0]).toBe(first);
+  await writeFile(join(home, ".tavrino/rules/59.md"), "edited");
+  expect((await library.rules()).at(-1)?.body).toBe("edited");
+});
+
 test("new files replace none, and two updates at once both count", async () => {
   const { library, home } = await openLibrary({ ".tavrino/skills/code-review-checklist/SKILL.md": "mine" });
   expect(await readFile(await createExampleSkill(join(home, ".tavrino/skills")), "utf8")).toBe("mine");

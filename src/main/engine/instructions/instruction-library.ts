@@ -2,6 +2,7 @@ import { isAbsolute } from "node:path";
 import { createQueue } from "../../../shared/queue.ts";
 import type { RuleInfo, RuleUpdate } from "../../../shared/settings/rules.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
+import { StampChecker } from "./file-stamps.ts";
 import { FolderScans } from "./folder-scans.ts";
 import { listRules } from "./list-rules.ts";
 import { type FoundSkill, listSkills } from "./list-skills.ts";
@@ -13,8 +14,9 @@ type LibrarySettings = Pick<SettingsStore, "prefs" | "getProject">;
 export class InstructionLibrary {
   readonly home: string;
   private readonly settings: LibrarySettings;
-  private readonly skillScans = new FolderScans<FoundSkill>();
-  private readonly ruleScans = new FolderScans<RuleInfo>();
+  private readonly checker = new StampChecker();
+  private readonly skillScans = new FolderScans<FoundSkill>(this.checker);
+  private readonly ruleScans = new FolderScans<RuleInfo>(this.checker);
   private readonly enqueueUpdate = createQueue();
 
   constructor(settings: LibrarySettings, home: string) {
