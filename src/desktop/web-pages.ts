@@ -34,8 +34,8 @@ export interface WebHost {
   mayLoad(load: WebLoad): Promise<boolean>;
   /** Called before a pop-up requests anything. A refused one is closed. */
   acceptPopUp(popUp: WebPage, opener: WebPage, address: string): Promise<boolean>;
-  /** The person has clicked a file input. Returns undefined when they cancel. */
-  pickFile(): Promise<string | undefined>;
+  /** The person has clicked a file input. Returns no paths when they cancel. */
+  pickFiles(isMultiple: boolean): Promise<readonly string[]>;
   pickDownloadPath(suggestedName: string): Promise<string | undefined>;
   onDownloadFailed(name: string, reason: string): void;
   dialogTexts(): PageDialogTexts;

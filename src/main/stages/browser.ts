@@ -23,7 +23,7 @@ export function startBrowser(core: Core, { knownFolders, threads }: Workspace) {
         userData: settings.userDataDir(),
       }),
     openAddress: desktop.openAddress,
-    pickFile: () => dialogs.pickPath({ kind: "file" }),
+    pickFiles: (isMultiple) => dialogs.pickPaths({ kind: "file", isMultiple }),
     pickSavePath: dialogs.pickSavePath,
   });
   core.onPageEnd((window) => manager.setBounds(window.id, null));

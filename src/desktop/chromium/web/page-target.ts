@@ -23,6 +23,7 @@ export interface PageTargetOptions {
 export interface FileChooser {
   readonly session: DevToolsSession;
   readonly backendNodeId: number;
+  readonly isMultiple: boolean;
 }
 
 /** One page in one run of the browser: what the browser reports about it. */
@@ -108,8 +109,9 @@ export class PageTarget {
     session.on("Page.frameNavigated", ({ frame }) => {
       if (!frame.unreachableUrl) this.commits.emit(frame.url, frame.id);
     });
-    session.on("Page.fileChooserOpened", ({ backendNodeId }) => {
-      if (backendNodeId !== undefined) this.fileChoosers.emit({ session, backendNodeId });
+    session.on("Page.fileChooserOpened", ({ backendNodeId, mode }) => {
+      const isMultiple = mode === "selectMultiple";
+      if (backendNodeId !== undefined) this.fileChoosers.emit({ session, backendNodeId, isMultiple });
     });
     // The dialog for passkeys would be invisible, and block all input to the page.
     session.post("WebAuthn.enable", { enableUI: false });

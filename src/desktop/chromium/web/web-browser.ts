@@ -187,11 +187,13 @@ export class WebBrowser {
     target.events.subscribe(({ kind }) => {
       if (kind === "closed") this.pages.delete(target);
     });
-    target.fileChoosers.subscribe(({ session, backendNodeId }) => {
+    target.fileChoosers.subscribe(({ session, backendNodeId, isMultiple }) => {
       if (page.lastInput?.by !== "person") return;
       host
-        .pickFile()
-        .then((path) => path && session.post("DOM.setFileInputFiles", { backendNodeId, files: [path] }))
+        .pickFiles(isMultiple)
+        .then((paths) => {
+          if (paths.length > 0) session.post("DOM.setFileInputFiles", { backendNodeId, files: [...paths] });
+        })
         .catch((error: unknown) => console.error("A file could not be chosen for a web page.", error));
     });
     this.guard.follow(page, target);

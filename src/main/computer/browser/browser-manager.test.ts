@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { describe, expect, onTestFinished, vi } from "vitest";
 import { redirectTo } from "../../../../tests/support/web-site.ts";
+import type { ChromiumWebPage } from "../../../desktop/chromium/web/chromium-web-page.ts";
 import type { DesktopWindow } from "../../../desktop/desktop.ts";
 import { isProcessAlive } from "../../../shared/node/is-process-alive.ts";
 import type { BrowserHost } from "./browser-manager.ts";
@@ -184,8 +185,8 @@ test("a download goes where the person says, or nowhere; an agent's click opens 
 }) => {
   const answers: (string | undefined)[] = [];
   const pickSavePath = vi.fn(async (_: object) => answers.shift());
-  const pickFile = vi.fn(async () => undefined);
-  const browser = await openOwnBrowser({ pickSavePath, pickFile });
+  const pickFiles = vi.fn(async () => []);
+  const browser = await openOwnBrowser({ pickSavePath, pickFiles });
   const saved = join(browser.folder, "saved.txt");
   answers.push(undefined, join(browser.folder, "missing", "file.txt"), saved);
   const file = site.add((response) =>
@@ -206,7 +207,25 @@ test("a download goes where the person says, or nowhere; an agent's click opens 
     .poll(() => readdir(join(browser.folder, "Partitions/orvane-browser/Pending downloads")))
     .toEqual([]);
   await expect.poll(() => browser.manager.tabs).toHaveLength(1);
-  expect(pickFile).not.toHaveBeenCalled();
+  expect(pickFiles).not.toHaveBeenCalled();
+});
+
+test("a file input gets several files only if it asks for them", async ({ site }) => {
+  const paths: string[] = [];
+  const browser = await openOwnBrowser({ pickFiles: async (isMultiple) => (isMultiple ? paths : paths.slice(1)) });
+  paths.push(join(browser.folder, "a.txt"), join(browser.folder, "b.txt"));
+  await Promise.all(paths.map((path) => writeFile(path, "")));
+  await browser.open(site.add('<input id="one" type="file"><input id="many" type="file" multiple>'));
+  const page = browser.manager.tab().page as ChromiumWebPage;
+  for (const [id, names] of Object.entries({ one: "b.txt", many: "a.txt,b.txt" })) {
+    page.noteInput("person");
+    const expression = `new Promise((resolve) => {
+      ${id}.onchange = () => resolve([...${id}.files].map((file) => file.name).join());
+      ${id}.click();
+    })`;
+    const options = { expression, userGesture: true, awaitPromise: true };
+    expect((await page.connection?.target.session.send("Runtime.evaluate", options))?.result.value).toBe(names);
+  }
 });
 
 test("when the shown hand-over is answered, an earlier one that still waits is shown again", ({

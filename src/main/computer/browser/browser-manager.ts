@@ -31,7 +31,7 @@ export interface BrowserHost extends LoadRuleSources {
   emit(state: BrowserState): void;
   /** In the person's own browser. */
   openAddress(address: string): Promise<void>;
-  pickFile(): Promise<string | undefined>;
+  pickFiles(isMultiple: boolean): Promise<readonly string[]>;
   pickSavePath(options: {
     readonly title: string;
     readonly defaultPath: string;
@@ -227,7 +227,7 @@ export class BrowserManager {
       frameScript: typingRecorder,
       mayLoad: (load) => this.mayLoad(load),
       acceptPopUp: (popUp, opener, address) => this.acceptPopUp(popUp, opener, address),
-      pickFile: () => host.pickFile(),
+      pickFiles: (isMultiple) => host.pickFiles(isMultiple),
       pickDownloadPath: (defaultPath) => {
         // The desktop's file dialog has no room for a message besides its title.
         const title = `${translate("core.browser.saveDownloadTitle")} – ${translate("core.browser.saveDownloadMessage")}`;

@@ -11,7 +11,7 @@ import type { FileDialogs } from "./file-dialogs.ts";
  */
 export async function exportThreads(
   threads: readonly ThreadState[],
-  dialogs: FileDialogs,
+  dialogs: Pick<FileDialogs, "pickPath" | "pickSavePath">,
 ): Promise<{ count: number; path: string }> {
   const [only, ...others] = threads;
   if (!only) throw new Error(translate("core.main.errors.noThreadsToExport"));

@@ -7,6 +7,8 @@ import { translate } from "../../../shared/texts/translate.ts";
 export interface FileDialogs {
   /** Returns undefined if the person cancelled. */
   pickPath(options: Omit<PickOptions, "window">): Promise<string | undefined>;
+  /** Returns no paths if the person cancelled. */
+  pickPaths(options: Omit<PickOptions, "window">): Promise<readonly string[]>;
   pickSavePath(options: Omit<SaveOptions, "window">): Promise<string | undefined>;
 }
 
@@ -21,11 +23,14 @@ export function createFileDialogs(
     if (!window?.isOpen) throw new Error(translate("core.main.errors.noWindow"));
     return window;
   };
+  const pickPaths: FileDialogs["pickPaths"] = async (options) => {
+    const window = openWindow();
+    const path = await prepared();
+    return path === undefined ? desktop.pickPaths({ ...options, window }) : [path];
+  };
   return {
-    async pickPath(options) {
-      const window = openWindow();
-      return (await prepared()) ?? (await desktop.pickPaths({ ...options, window }))[0];
-    },
+    pickPath: async (options) => (await pickPaths(options))[0],
+    pickPaths,
     async pickSavePath(options) {
       const window = openWindow();
       return (await prepared()) ?? (await desktop.pickSavePath({ ...options, window }));

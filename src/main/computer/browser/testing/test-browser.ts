@@ -42,7 +42,7 @@ export function openTestBrowser(
       isPrivate: basename(path) === ".env",
     }),
     openAddress: async () => {},
-    pickFile: async () => undefined,
+    pickFiles: async () => [],
     pickSavePath: async () => undefined,
     ...host,
   });
