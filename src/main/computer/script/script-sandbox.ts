@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { untilAborted } from "../../../agent/until-aborted.ts";
 import type { HiddenPage } from "../../../desktop/computer-facilities.ts";
 import type { Desktop } from "../../../desktop/desktop.ts";
 import { errorMessage } from "../../../shared/errors.ts";
@@ -7,14 +8,18 @@ import type { FromWorker, Outcome, ScriptBridge, ScriptChannel } from "./protoco
 import { bridgeSource, scriptPageHtml } from "./script-page.ts";
 
 const usualIdleMs = 60_000;
+const endedText = "the page that runs scripts has ended";
 
-/** Runs each script in a worker of its own, in one hidden page that is open while scripts come. */
+/**
+ * Runs each script in a worker of its own, in a hidden page that is kept for the next script. Scripts that run
+ * at the same time get a page each, because one that runs out of memory takes its page along.
+ */
 export class ScriptSandbox {
   private readonly desktop: Pick<Desktop, "openHiddenPage">;
   private readonly idleMs: number;
-  private page: Promise<HiddenPage> | undefined;
-  private readonly runs = new Map<string, (message: FromWorker) => void>();
-  private idleTimer: NodeJS.Timeout | undefined;
+  private readonly pages = new Set<HiddenPage>();
+  /** The pages without a run, each with the timer that closes it. */
+  private readonly idle = new Map<HiddenPage, NodeJS.Timeout>();
 
   constructor(desktop: Pick<Desktop, "openHiddenPage">, idleMs = usualIdleMs) {
     this.desktop = desktop;
@@ -22,66 +27,73 @@ export class ScriptSandbox {
   }
 
   /** Returns the script's value, and rejects with its error or with the signal's reason. */
-  run(code: string, channel: ScriptChannel, signal: AbortSignal): Promise<unknown> {
-    const runId = randomUUID();
-    let page: HiddenPage | undefined;
-    let onAbort = () => {};
-    clearTimeout(this.idleTimer);
-    return new Promise((resolve, reject) => {
-      signal.throwIfAborted();
-      onAbort = () => reject(signal.reason);
-      signal.addEventListener("abort", onAbort);
-      this.runs.set(runId, (message) => {
-        if (message.kind === "log") channel.log(String(message.text));
-        else if (message.kind === "call") {
-          const outcome = outcomeOf(channel, message);
-          void outcome.then((answer) => page && post(page, "answer", runId, answer));
-        } else if (message.outcome.ok) resolve(message.outcome.value);
-        else reject(new Error(message.outcome.error));
-      });
-      this.openPage().then((opened) => {
-        page = opened;
-        if (this.runs.has(runId)) post(opened, "start", runId, code);
-      }, reject);
-    }).finally(() => {
-      signal.removeEventListener("abort", onAbort);
-      this.runs.delete(runId);
-      if (page) post(page, "stop", runId);
-      if (this.runs.size === 0) this.idleTimer = setTimeout(() => this.close(), this.idleMs).unref();
-    });
-  }
-
-  /** Scripts that are running fail. The next one opens the page again. */
-  close(): void {
-    clearTimeout(this.idleTimer);
-    // A failure to open was reported to the runs that waited for it.
-    void this.page?.then(
-      (page) => page.close(),
-      () => {},
+  async run(code: string, channel: ScriptChannel, signal: AbortSignal): Promise<unknown> {
+    signal.throwIfAborted();
+    const running = this.takePage().then((page) =>
+      runIn(page, code, channel, signal).finally(() => this.release(page, signal.aborted)),
     );
-    this.forgetPage();
+    return untilAborted(signal, running);
   }
 
-  private openPage(): Promise<HiddenPage> {
-    if (this.page) return this.page;
-    const opening = this.desktop.openHiddenPage(scriptPageHtml).then((page) => {
-      page.run(bridgeSource);
-      page.onMessage((text) => {
-        const { runId, message }: { runId: string; message: FromWorker } = JSON.parse(text);
-        this.runs.get(runId)?.(message);
-      });
+  /** Scripts that are running fail. The next one opens a page again. */
+  close(): void {
+    for (const page of this.pages) this.closePage(page);
+  }
+
+  private async takePage(): Promise<HiddenPage> {
+    for (const [page, timer] of this.idle) {
+      clearTimeout(timer);
+      this.idle.delete(page);
       return page;
-    });
-    this.page = opening;
-    const onGone = (error?: unknown) => this.page === opening && this.forgetPage(error);
-    void opening.then((page) => page.gone).then(onGone, onGone);
-    return opening;
+    }
+    const page = await this.desktop.openHiddenPage(scriptPageHtml);
+    page.run(bridgeSource);
+    this.pages.add(page);
+    void page.gone.then(() => this.closePage(page));
+    return page;
   }
 
-  private forgetPage(reason: unknown = "the page that runs scripts has ended"): void {
-    this.page = undefined;
-    const outcome = { ok: false, error: errorMessage(reason) } as const;
-    for (const receive of this.runs.values()) receive({ kind: "end", outcome });
+  /** A stopped script may go on for a moment, so no other one gets its page. */
+  private release(page: HiddenPage, wasStopped: boolean): void {
+    if (wasStopped || !this.pages.has(page)) this.closePage(page);
+    else this.idle.set(page, setTimeout(() => this.closePage(page), this.idleMs).unref());
+  }
+
+  private closePage(page: HiddenPage): void {
+    clearTimeout(this.idle.get(page));
+    this.idle.delete(page);
+    this.pages.delete(page);
+    page.close();
+  }
+}
+
+async function runIn(
+  page: HiddenPage,
+  code: string,
+  channel: ScriptChannel,
+  signal: AbortSignal,
+): Promise<unknown> {
+  signal.throwIfAborted();
+  const runId = randomUUID();
+  let unsubscribe = () => {};
+  const result = new Promise((resolve, reject) => {
+    void page.gone.then(() => reject(new Error(endedText)));
+    unsubscribe = page.onMessage((text) => {
+      const { runId: sender, message }: { runId: string; message: FromWorker } = JSON.parse(text);
+      if (sender !== runId) return;
+      if (message.kind === "log") channel.log(String(message.text));
+      else if (message.kind === "call") {
+        void outcomeOf(channel, message).then((answer) => post(page, "answer", runId, answer));
+      } else if (message.outcome.ok) resolve(message.outcome.value);
+      else reject(new Error(message.outcome.error));
+    });
+  });
+  post(page, "start", runId, code);
+  try {
+    return await untilAborted(signal, result);
+  } finally {
+    unsubscribe();
+    post(page, "stop", runId);
   }
 }
 

@@ -194,12 +194,25 @@ test("an endless loop costs only its own run", async () => {
   await expect.poll(workers).toEqual([]);
 });
 
-test("runs fail at once when their page ends, and an idle page is closed", async () => {
+test("a run fails at once when its page ends, and no other run does; an idle page is closed", async () => {
+  const own = { sandbox: new ScriptSandbox(desktop) };
+  let release: (() => void) | undefined;
+  const patient = run(
+    "return apps()",
+    () => new Promise((resolve) => (release = () => resolve("still here"))),
+    own,
+  );
+  await expect.poll(() => release).toBeDefined();
   const closePage = () => new Promise(() => pages.at(-1)?.close());
-  expect(await run("await apps()", closePage)).toMatchObject({
+  expect(await run("await apps()", closePage, own)).toMatchObject({
     error: "the page that runs scripts has ended",
   });
-  expect(await run("return 1")).toMatchObject({ value: 1 });
+  release?.();
+  expect(await patient).toMatchObject({ value: "still here" });
+  const opened = pages.length;
+  expect(await run("return 1", notes, own)).toMatchObject({ value: 1 });
+  expect(pages).toHaveLength(opened);
+  own.sandbox.close();
 
   const brief = new ScriptSandbox(desktop, 1);
   expect(await run("return 2", notes, { sandbox: brief })).toMatchObject({ value: 2 });
