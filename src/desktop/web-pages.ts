@@ -12,6 +12,8 @@ export interface WebProfile {
   show(placement: WebPlacement | undefined): void;
   /** Removes cookies, storage and the cache. Open pages stay open. */
   clearData(): Promise<void>;
+  /** A page that a service worker provides is never requested, so `WebHost.mayLoad` can't stop it in time. */
+  removeServiceWorkers(matches: (scope: string) => boolean): Promise<void>;
   dispose(): Promise<void>;
 }
 

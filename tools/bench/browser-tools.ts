@@ -28,7 +28,7 @@ export async function measure(): Promise<readonly Measurement[]> {
 
   for (let round = 0; round < rounds; round++) {
     const folder = await mkdtemp(join(tmpdir(), "bench-"));
-    const browser = openTestBrowser(folder);
+    const browser = openTestBrowser(folder, { blockedSites: () => [] });
     start.ours.push(await timeOf(() => browser.open(url)));
     for (let call = 0; call < callsPerRound; call++) {
       snapshot.ours.push(await timeOf(() => browser.call("snapshot", { full: true })));

@@ -94,6 +94,10 @@ export class ChromiumWebProfile implements WebProfile {
     });
   }
 
+  removeServiceWorkers(matches: (scope: string) => boolean): Promise<void> {
+    return this.enqueue(async () => (await this.start()).removeServiceWorkers(matches));
+  }
+
   dispose(): Promise<void> {
     this.isDisposed = true;
     clearTimeout(this.idleTimer);

@@ -36,6 +36,9 @@ export class PageTarget {
   readonly fileChoosers = new Emitter<[FileChooser]>();
   /** A frame has begun to show the document at this address. */
   readonly commits = new Emitter<[address: string, frameId: string]>();
+  readonly closed = new Promise<void>((resolve) => {
+    this.events.subscribe(({ kind }) => kind === "closed" && resolve());
+  });
 
   address = blankAddress;
   title = "";

@@ -9,6 +9,7 @@ import { Downloads } from "./downloads.ts";
 import { PageClipboard } from "./page-clipboard.ts";
 import { blankAddress, PageTarget } from "./page-target.ts";
 import { RequestGuard } from "./request-guard.ts";
+import { removeServiceWorkers } from "./service-workers.ts";
 import { type Display, desktopUserAgent, webFlags, writePreferences } from "./web-flags.ts";
 
 export interface WebBrowserOptions extends BrowserOptions {
@@ -41,6 +42,8 @@ export class WebBrowser {
   private readonly pages = new Map<PageTarget, ChromiumWebPage>();
   /** Targets that we have requested, each with the callback that receives its session. */
   private readonly requested = new Set<RequestedTarget>();
+  /** For each inspected page: settles when its latest developer tools have closed. */
+  private readonly toolsClosed = new WeakMap<PageTarget, Promise<unknown>>();
 
   static async start(options: WebBrowserOptions): Promise<WebBrowser> {
     const userAgent = desktopUserAgent(options.chromeVersion, process.platform);
@@ -88,11 +91,18 @@ export class WebBrowser {
     return connection;
   }
 
-  /** Fills `tools` with the developer tools of a page. */
+  /** Fills `tools` with the developer tools of a page, once its previous ones have closed. */
   async openDeveloperTools(target: PageTarget, tools: ChromiumWebPage): Promise<void> {
-    const { targetId } = await this.session.send("Target.openDevTools", { targetId: target.id });
-    const { sessionId } = await this.session.send("Target.attachToTarget", { targetId, flatten: true });
-    const { session } = this.attach(tools, sessionId, targetId).target;
+    const attachTools = async () => {
+      const { targetId } = await this.session.send("Target.openDevTools", { targetId: target.id });
+      const { sessionId } = await this.session.send("Target.attachToTarget", { targetId, flatten: true });
+      return this.attach(tools, sessionId, targetId).target;
+    };
+    // Asked any earlier, the browser returns the tools that are closing.
+    const attached = Promise.resolve(this.toolsClosed.get(target)).then(attachTools);
+    const closed = attached.then((opened) => Promise.race([opened.closed, this.process.pipe.closed]));
+    this.toolsClosed.set(target, Promise.allSettled([closed]));
+    const { session } = await attached;
     await session.send("Page.addScriptToEvaluateOnNewDocument", { source: undockTools });
     const { url } = (await session.send("Target.getTargetInfo")).targetInfo;
     // Tools that can dock leave room for the page beside them. Here they have a whole window.
@@ -105,6 +115,13 @@ export class WebBrowser {
     await session.send("Storage.clearDataForOrigin", { origin: "*", storageTypes: "all" });
     await session.send("Network.clearBrowserCookies");
     await session.send("Network.clearBrowserCache");
+  }
+
+  async removeServiceWorkers(matches: (scope: string) => boolean): Promise<void> {
+    await Promise.race([
+      removeServiceWorkers(await this.clipboard.session(), matches),
+      this.process.pipe.closed,
+    ]);
   }
 
   dispose(): Promise<void> {

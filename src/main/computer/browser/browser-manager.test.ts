@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { describe, expect, onTestFinished, vi } from "vitest";
 import { redirectTo } from "../../../../tests/support/web-site.ts";
-import type { ChromiumWebPage } from "../../../desktop/chromium/web/chromium-web-page.ts";
+import { ChromiumWebPage } from "../../../desktop/chromium/web/chromium-web-page.ts";
 import type { DesktopWindow } from "../../../desktop/desktop.ts";
 import { isProcessAlive } from "../../../shared/node/is-process-alive.ts";
 import type { BrowserHost } from "./browser-manager.ts";
@@ -212,7 +212,9 @@ test("a download goes where the person says, or nowhere; an agent's click opens 
 
 test("a file input gets several files only if it asks for them", async ({ site }) => {
   const paths: string[] = [];
-  const browser = await openOwnBrowser({ pickFiles: async (isMultiple) => (isMultiple ? paths : paths.slice(1)) });
+  const browser = await openOwnBrowser({
+    pickFiles: async (isMultiple) => (isMultiple ? paths : paths.slice(1)),
+  });
   paths.push(join(browser.folder, "a.txt"), join(browser.folder, "b.txt"));
   await Promise.all(paths.map((path) => writeFile(path, "")));
   await browser.open(site.add('<input id="one" type="file"><input id="many" type="file" multiple>'));
@@ -224,8 +226,27 @@ test("a file input gets several files only if it asks for them", async ({ site }
       ${id}.click();
     })`;
     const options = { expression, userGesture: true, awaitPromise: true };
-    expect((await page.connection?.target.session.send("Runtime.evaluate", options))?.result.value).toBe(names);
+    expect((await page.connection?.target.session.send("Runtime.evaluate", options))?.result.value).toBe(
+      names,
+    );
   }
+});
+
+test("the developer tools open again right after they were closed", async ({ browser, site }) => {
+  await browser.open(site.add("Page"));
+  const { browser: running, target } = await (browser.manager.tab().page as ChromiumWebPage).connect();
+  const targetIds = new Set<string | undefined>();
+  for (let round = 0; round < 3; round++) {
+    const tools = new ChromiumWebPage({
+      browser: async () => running,
+      async openDeveloperTools() {},
+      onClosing() {},
+    });
+    await running.openDeveloperTools(target, tools);
+    targetIds.add(tools.connection?.target.id);
+    tools.close();
+  }
+  expect(targetIds.size).toBe(3);
 });
 
 test("when the shown hand-over is answered, an earlier one that still waits is shown again", ({

@@ -165,6 +165,12 @@ export class BrowserManager {
     await (await this.opening.get()).clearData();
   }
 
+  /** Called before an agent acts. A blocked site installs its worker again when the person next opens it. */
+  async removeBlockedWorkers(): Promise<void> {
+    if (this.host.blockedSites().length === 0) return;
+    await this.profile?.removeServiceWorkers((scope) => this.rules.siteRefusal(scope) !== undefined);
+  }
+
   markAgent(threadId: string, action: string): void {
     this.agent = { threadId, action, at: Date.now() };
     clearTimeout(this.badgeTimer);

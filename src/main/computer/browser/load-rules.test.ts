@@ -77,19 +77,46 @@ describe("blocked sites", () => {
     await expect.poll(() => browser.manager.tab().info.title).toBe("Balance 12");
   });
 
-  test("a page that the site's service worker provides is not left open", async ({ browser, site }) => {
-    const worker = "onfetch = (event) => event.respondWith(new Response('Balance'))";
+  /** The person opens the bank, which installs a worker that passes every request on. Returns its address. */
+  async function installWorker(browser: TestBrowser, site: WebSite, host = "app.bank"): Promise<string> {
+    const worker = "onfetch = (event) => event.respondWith(fetch(event.request))";
     site.add(
       (response) => response.setHeader("content-type", "text/javascript").end(worker),
-      "app.bank",
+      host,
       "/worker.js",
     );
-    const bank = site.add("<title>Bank</title>", "app.bank");
-    await visit(browser, bank);
+    const address = site.add("<title>Bank</title>", host);
+    await visit(browser, address);
     await browser.read(
       "navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready).then(() => 1)",
     );
-    await browser.open(site.add(`<a href="${bank}">Go</a>`));
+    return address;
+  }
+
+  test("the site's service worker gets no request, and other sites keep theirs", async ({
+    browser,
+    site,
+  }) => {
+    const shop = await installWorker(browser, site, "shop");
+    const bank = await installWorker(browser, site);
+    const start = site.add(`<a href="${bank}">Go</a>`);
+    await browser.open(start);
+    site.requests.length = 0;
+    await browser.call("click", { ref: "e1" });
+    await expect.poll(errorOf(browser)).toContain(blocked);
+    expect(bankRequests(site).filter(({ path }) => bank.endsWith(path))).toEqual([]);
+    expect(browser.manager.tab().info.url).toBe(start);
+    await browser.open(shop);
+    expect(await browser.read("navigator.serviceWorker.controller !== null")).toBe(true);
+  });
+
+  test("a page from a worker that was installed after the agent's action is not left open", async ({
+    browser,
+    site,
+  }) => {
+    const bank = await installWorker(browser, site);
+    await visit(browser, site.add(`<a href="${bank}">Go</a>`));
+    browser.manager.tab().touch();
     await browser.manager.tab().page.click({ x: 15, y: 15 }, "left", 1);
     await expect.poll(() => browser.manager.tab().info).toMatchObject({ url: "about:blank", loading: false });
     expect(errorOf(browser)()).toContain(blocked);

@@ -181,8 +181,7 @@ export class PageOperations {
 
   /** Returns the text of the chosen option. */
   async select(ref: string, option: string): Promise<string> {
-    this.tab.touch();
-    const result = await this.run(actions.selectOption, { ref, option });
+    const result = await this.act(() => this.run(actions.selectOption, { ref, option }));
     if ("error" in result) throw new Error(result.error);
     return result.text;
   }
@@ -258,10 +257,15 @@ export class PageOperations {
   }
 
   private act<Result>(work: () => Promise<Result>): Promise<Result> {
-    return this.use(() => {
-      this.tab.touch();
-      return work();
-    });
+    return this.use(() => this.guarded(work));
+  }
+
+  /** From here on the blocked sites bind the page. */
+  private async guarded<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.tab.touch();
+    await this.browser.removeBlockedWorkers();
+    this.signal.throwIfAborted();
+    return work();
   }
 
   private async use<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -279,9 +283,8 @@ export class PageOperations {
 
   /** Leaving a page is always possible, also when it is refused to agents or asks a question. */
   private leave(work: () => Promise<void>): Promise<void> {
-    this.tab.touch();
     this.tab.page.answerDialog(false);
-    return this.limited(work);
+    return this.limited(() => this.guarded(work));
   }
 
   private limited<Result>(work: () => Promise<Result>): Promise<Result> {

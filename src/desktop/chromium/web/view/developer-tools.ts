@@ -50,7 +50,9 @@ export class DeveloperTools {
       );
       window.on("closed", unsubscribe);
     }
+    let isDismissed = false;
     window.on("closed", () => {
+      isDismissed = !tools.isClosed && !tools.hasFailed;
       this.opened.delete(inspected);
       tools.close();
     });
@@ -58,6 +60,8 @@ export class DeveloperTools {
       await browser.openDeveloperTools(target, tools);
       window.focus();
     } catch (error) {
+      // Closing the window while the tools load is no failure.
+      if (isDismissed) return;
       window.destroy();
       throw error;
     }
