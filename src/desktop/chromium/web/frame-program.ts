@@ -116,6 +116,18 @@ function runInFrame(callShell: (text: string) => void): void {
     if (hasPicker) event.preventDefault();
   });
 
+  // This key is normally handled by the browser's own window, which never sees it here.
+  window.addEventListener(
+    "keydown",
+    ({ key, isTrusted }) => {
+      if (key !== "Escape" || !isTrusted) return;
+      document.exitPointerLock();
+      // It fails only when the page has just left full screen by itself.
+      if (document.fullscreenElement) document.exitFullscreen().catch(() => {});
+    },
+    true,
+  );
+
   const chooseOption = (index: number) => {
     const select = openSelect;
     openSelect = undefined;

@@ -23,6 +23,11 @@ export const coveredError = (description: string, cover: string): string =>
 export const noFocusError = (description: string): string =>
   `${description} odak almadı; hiçbir şey yazılmadı.`;
 
+export const notWritableError = (description: string): string => `${description} yazılabilir bir alan değil.`;
+
+export const invalidValueError = (description: string, example: string): string =>
+  `${description} bu değeri almadı; hiçbir şey yazılmadı. Örnek: ${example}`;
+
 export const pageQuestionError = (message: string): string =>
   `Sayfa bir soru soruyor: "${message}". Buna kullanıcı karar vermeli; ${handOverTool} ile adımı kullanıcıya devret.`;
 

@@ -186,6 +186,11 @@ export class PageOperations {
     return result.text;
   }
 
+  /** Returns whether the input took the value. */
+  setValue(ref: string, value: string): Promise<boolean> {
+    return this.act(() => this.run(actions.setValue, { ref, value }));
+  }
+
   async scroll(dx: number, dy: number, point?: Point): Promise<actions.PageScrollResult> {
     const { x, y } = point ?? { x: Math.round(this.size.width / 2), y: Math.round(this.size.height / 2) };
     const result = await this.run(actions.scrollAtPoint, { x, y, dx, dy });

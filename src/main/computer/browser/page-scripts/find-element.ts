@@ -47,11 +47,14 @@ export function findElement(page: PageHelpers, location: ElementLocation): PageE
   };
 
   const field = page.fieldAround(element);
+  const isValueInput =
+    field instanceof HTMLInputElement &&
+    !/^(?:button|submit|reset|image|checkbox|radio|file)$/.test(field.type);
   return {
     ...("ref" in location ? findPoint() : location),
     ...page.fieldInfo(field),
     captcha: page.isCaptcha(element) || page.isCaptcha(field),
-    editable: ["input", "textarea"].includes(page.tag(field)) || page.isEditable(field),
+    editable: page.tag(field) === "textarea" || isValueInput || page.isEditable(field),
     disabled: page.isDisabled(field),
     description: page.describe(field),
   };
@@ -59,7 +62,7 @@ export function findElement(page: PageHelpers, location: ElementLocation): PageE
 
 export type FocusedFieldInfo =
   | { readonly kind: "none" | "unreadable-frame"; readonly captcha: boolean }
-  | ({ readonly kind: "field"; readonly captcha: boolean } & FieldNames);
+  | ({ readonly kind: "field"; readonly captcha: boolean; readonly isReadOnly: boolean } & FieldNames);
 
 /** Follows the focus through open shadow roots and frames of the same origin. */
 export function findFocusedField(page: PageHelpers): FocusedFieldInfo {
@@ -79,7 +82,8 @@ export function findFocusedField(page: PageHelpers): FocusedFieldInfo {
   }
   if (!element) return { kind: "none", captcha };
   const isPageItself = ["body", "html"].includes(page.tag(element)) && !page.isEditable(element);
+  const isReadOnly = (element as HTMLInputElement).readOnly === true;
   return isPageItself
     ? { kind: "none", captcha }
-    : { kind: "field", captcha, ...page.fieldInfo(page.fieldAround(element)) };
+    : { kind: "field", captcha, isReadOnly, ...page.fieldInfo(page.fieldAround(element)) };
 }

@@ -25,6 +25,29 @@ export function selectOption(
   return { text: page.clip(match.text, 300) };
 }
 
+/** For an input that takes no text, such as a date. Returns false, and changes nothing, for an invalid value. */
+export function setValue(
+  page: PageHelpers,
+  { ref, value }: { readonly ref: string; readonly value: string },
+): boolean {
+  const input = page.byRef(ref);
+  if (!(input instanceof HTMLInputElement) || input.readOnly) return false;
+  const former = input.value;
+  input.value = value;
+  // The browser replaces an invalid value by an empty or a default one, and drops zero seconds.
+  const normal = (text: string) =>
+    text
+      .toLowerCase()
+      .replace(" ", "t")
+      .replace(/(:\d\d):00$/, "$1");
+  if (normal(input.value) !== normal(value)) {
+    input.value = former;
+    return false;
+  }
+  for (const type of ["input", "change"]) input.dispatchEvent(new Event(type, { bubbles: true }));
+  return true;
+}
+
 export interface PageScrollResult {
   /** Vertically. */
   readonly moved: number;

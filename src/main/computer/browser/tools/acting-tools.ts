@@ -1,5 +1,5 @@
 import { firstPart } from "../../../../agent/tools/cut-text.ts";
-import { captchaToolError, noFocusError } from "../model-texts.ts";
+import { captchaToolError, invalidValueError, noFocusError, notWritableError } from "../model-texts.ts";
 import { type BrowserCall, type BrowserToolDefinition, joinLines } from "./browser-call.ts";
 import { assertFocusTakesKeys, assertOnTop, assertUsable } from "./field-guards.ts";
 import { clipText, finiteNumber, parseSnapshotRef, requireRef, tabIdParam } from "./tool-inputs.ts";
@@ -148,14 +148,24 @@ export const actingTools: readonly BrowserToolDefinition[] = [
   },
 ];
 
+/** Inputs of these types ignore inserted text, so their value is set. */
+const exampleValues = new Map([
+  ["date", "2025-12-31"],
+  ["datetime-local", "2025-12-31T23:59"],
+  ["month", "2025-12"],
+  ["week", "2025-W52"],
+  ["time", "23:59"],
+  ["color", "#ff8800"],
+  ["range", "50"],
+]);
+
 async function typeText(input: Readonly<Record<string, unknown>>, call: BrowserCall): Promise<string> {
   const ref = requireRef(input.ref);
   const text = clipText(input.text, maxInputLength) ?? "";
   const { page } = call;
   const field = await page.target({ ref });
   assertUsable(field, "fill");
-  if (!field.editable && field.tag !== "select")
-    throw new Error(`${field.description} yazılabilir bir alan değil.`);
+  if (!field.editable && field.tag !== "select") throw new Error(notWritableError(field.description));
   assertOnTop(field);
   call.mark("Type", field.description);
 
@@ -163,16 +173,27 @@ async function typeText(input: Readonly<Record<string, unknown>>, call: BrowserC
   const checkFocus = async () => {
     const focus = await page.focused();
     assertFocusTakesKeys(focus);
-    if (focus.kind === "none") throw new Error(noFocusError(field.description));
+    if (focus.kind !== "field") throw new Error(noFocusError(field.description));
+    if (focus.isReadOnly) throw new Error(notWritableError(field.description));
   };
-  await page.click(field);
-  if (input.clear === true) {
+  const example = exampleValues.get(field.type ?? "");
+  if (example !== undefined) {
+    // Focused without a click, which would move a slider.
     await page.selectContent(ref);
     await checkFocus();
-    await page.deleteSelection();
+    if (!(await page.setValue(ref, text))) throw new Error(invalidValueError(field.description, example));
+  } else {
+    const isSelect = field.tag === "select";
+    await page.click(field);
+    if (input.clear === true && !isSelect) {
+      await page.selectContent(ref);
+      await checkFocus();
+      await page.deleteSelection();
+    }
+    await checkFocus();
+    // A select has no caret: inserted text would land in the field that had it last.
+    if (text !== "") await (isSelect ? page.select(ref, text) : page.insertText(text));
   }
-  await checkFocus();
-  if (text !== "") await page.insertText(text);
   const isSubmitted = input.submit === true;
   if (isSubmitted) await page.press("Enter");
   const line = `${field.description} alanına ${text.length} karakter yazıldı${isSubmitted ? " ve Enter'a basıldı" : ""}.`;

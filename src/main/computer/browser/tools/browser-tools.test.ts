@@ -115,6 +115,35 @@ describe("acting", () => {
       .toBe("who=Ay%C5%9Fe&size=l");
   });
 
+  test("fields without a caret get the value or refuse it, and no other field gets the text", async ({
+    browser,
+    site,
+  }) => {
+    await browser.open(
+      site.add(`<div contenteditable>Note</div><select><option>Small<option>Large</select><input type="date">
+        <input type="range"><input type="checkbox"><input readonly value="fixed">
+        <script>seen = []; oninput = ({ target }) => seen.push(target.value)</script>`),
+    );
+    const type = (ref: string, text: string) => browser.call("type", { ref, text });
+    await browser.call("click", { ref: "e1" });
+    await type("e2", "large");
+    await type("e3", "2024-05-06");
+    await expect(type("e3", "6 May")).rejects.toThrow("Örnek: 2025-12-31");
+    await type("e4", "80");
+    for (const ref of ["e5", "e6"])
+      await expect(type(ref, "x")).rejects.toThrow("yazılabilir bir alan değil");
+    expect(await browser.read("seen")).toEqual(["Large", "2024-05-06", "80"]);
+    expect(await browser.call("snapshot")).toMatch(/"Note"\n.*\n.*değer="2024-05-06"/);
+  });
+
+  test("Escape ends a page's full screen", async ({ browser, site }) => {
+    await browser.open(site.add("<p>Film</p>"));
+    await browser.read("document.querySelector('p').requestFullscreen()");
+    expect(await browser.read("document.fullscreenElement !== null")).toBe(true);
+    await browser.call("press_key", { key: "Escape" });
+    await expect.poll(() => browser.read("document.fullscreenElement")).toBeNull();
+  });
+
   test("a click hits the element, or names what covers it", async ({ browser, site }) => {
     await browser.open(
       site.add(`<p style="width:300px;line-height:60px;font:16px/60px monospace">${"x".repeat(26)}
