@@ -1,12 +1,15 @@
 import { expect, test } from "vitest";
 import { isInlinedPicture, linkUrlPolicy } from "./link-url-policy.ts";
-import { fileUrlToPath, isTarget } from "./open-target.ts";
+import { fileUrlToPath, isTarget, projectFileOf } from "./open-target.ts";
 
 test.each([
   [" HTTPS://example.org/a ", "HTTPS://example.org/a"],
   ["mailto:ada@example.org", "mailto:ada@example.org"],
   ["file:///tmp/a%20b", "file:///tmp/a%20b"],
   ["~/a.txt", "~/a.txt"],
+  ["/tmp/r%C3%A9sum%C3%A9%202.pdf", "/tmp/résumé 2.pdf"],
+  ["/tmp/100%", "/tmp/100%"],
+  ["%6Aavascript:alert(1)", ""],
   ["#part", "#part"],
   ["docs/notes.md", "docs/notes.md"],
   ["javascript:alert(1)", ""],
@@ -29,6 +32,18 @@ test.each([
   ["/tmp/a and more", false],
 ])("code that says only %j can be opened: %s", (text, expected) => {
   expect(isTarget(text)).toBe(expected);
+});
+
+test.each([
+  ["src/a.ts", { path: "src/a.ts" }],
+  ["./src/a.ts#L12-L20", { path: "src/a.ts", line: 12 }],
+  ["docs/my notes.md#usage", { path: "docs/my notes.md" }],
+  ["/tmp/a.ts", undefined],
+  ["~/a.ts", undefined],
+  ["file:///tmp/a.ts", undefined],
+  ["mailto:ada@example.org", undefined],
+])("the link %j names the project file %j", (address, expected) => {
+  expect(projectFileOf(address)).toEqual(expected);
 });
 
 test("the path of a file address is shown decoded", () => {

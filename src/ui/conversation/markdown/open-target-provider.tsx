@@ -2,22 +2,38 @@ import { type ReactNode, useMemo, useState } from "react";
 import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { showHiddenCharacters } from "../tools/show-hidden-characters.ts";
-import { fileUrlToPath, isWebAddress, type OpenTarget, OpenTargetContext } from "./open-target.ts";
+import {
+  fileUrlToPath,
+  isWebAddress,
+  type OpenTarget,
+  OpenTargetContext,
+  projectFileOf,
+} from "./open-target.ts";
 
 export interface OpenTargetProviderProps extends Pick<OpenTarget, "open" | "root"> {
+  /** Opens a file of the working folder in the editor. */
+  readonly openFile: (path: string, line?: number) => unknown;
   readonly children: ReactNode;
 }
 
-/** Lets everything inside it open addresses and files. What an agent has named opens only with consent. */
-export function OpenTargetProvider({ open, root, children }: OpenTargetProviderProps) {
+/**
+ * Lets everything inside it open addresses and files. A file that an agent has named goes to another
+ * application only with consent.
+ */
+export function OpenTargetProvider({ open, openFile, root, children }: OpenTargetProviderProps) {
   const [asked, setAsked] = useState<string>();
   const value = useMemo<OpenTarget>(
     () => ({
       open,
       root,
-      openNamed: (target) => (isWebAddress(target) ? void open(target) : setAsked(target)),
+      openNamed(target) {
+        const file = projectFileOf(target);
+        if (file) openFile(file.path, file.line);
+        else if (isWebAddress(target)) void open(target);
+        else setAsked(target);
+      },
     }),
-    [open, root],
+    [open, openFile, root],
   );
   return (
     <OpenTargetContext value={value}>

@@ -33,5 +33,14 @@ export function fileUrlToPath(target: string): string {
   }
 }
 
+/** The file that a relative link such as "src/a.ts#L12" names; undefined for any other address. */
+export function projectFileOf(
+  address: string,
+): { readonly path: string; readonly line?: number } | undefined {
+  if (/^(?:[a-z][a-z\d+.-]*:|[/#]|~\/)/i.test(address)) return undefined;
+  const [, path = "", line] = /^(?:\.\/)?([^#?]*)(?:#L(\d+))?/.exec(address) ?? [];
+  return { path, ...(line && { line: Number(line) }) };
+}
+
 export const openTitle = (target: string): string =>
   isWebAddress(target) ? target : translate("panel.thread.openPathTitle", { path: fileUrlToPath(target) });

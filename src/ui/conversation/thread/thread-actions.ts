@@ -36,7 +36,7 @@ export function useThreadActions(props: ThreadActions): ThreadActions {
     onContinue: () => latest.current.onContinue(),
     onUndoRun: (...request) => latest.current.onUndoRun(...request),
     onOpenTarget: (target) => latest.current.onOpenTarget(target),
-    onOpenFile: (path) => latest.current.onOpenFile(path),
+    onOpenFile: (...place) => latest.current.onOpenFile(...place),
   }));
   return actions;
 }

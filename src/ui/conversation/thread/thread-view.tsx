@@ -46,8 +46,8 @@ export interface ThreadViewProps {
   readonly fallback?: FallbackModel | undefined;
   readonly onUndoRun: (itemId: string, redo: boolean, force: boolean) => Promise<UndoRunAnswer>;
   readonly onOpenTarget: (target: string) => Promise<boolean>;
-  /** The path of a changed file, relative to the working folder. */
-  readonly onOpenFile: (path: string) => unknown;
+  /** The path of a changed or linked file, relative to the working folder. */
+  readonly onOpenFile: (path: string, line?: number) => unknown;
   /** Subscribes to the person's sending a message, to scroll to its result. */
   readonly subscribeToSent?: (listener: () => void) => () => void;
   readonly searchOpen: boolean;
@@ -126,7 +126,7 @@ export function ThreadView(props: ThreadViewProps) {
   const last = items.at(-1);
   const isAnswering = last?.kind === "assistant" && last.streaming;
   return (
-    <OpenTargetProvider open={actions.onOpenTarget} root={projectPath}>
+    <OpenTargetProvider open={actions.onOpenTarget} openFile={actions.onOpenFile} root={projectPath}>
       <RememberedStates value={remembered}>
         <div className={styles.view} {...approvalKeyArea}>
           {searchOpen && (

@@ -28,6 +28,12 @@ export function createBrowserPanel(host: PanelHost): Panel {
       badge: <ActivityBadge store={store} />,
       view: <BrowserView host={host} store={store} />,
       isWide: true,
+      closeInside() {
+        const { tabs, activeId } = store.get();
+        const tab = tabs.find(({ id }) => id === activeId) ?? tabs.at(-1);
+        if (tab) void host.orvane.browserCloseTab(tab.id);
+        return tab !== undefined;
+      },
     },
   };
 }

@@ -51,7 +51,7 @@ function OpenSettings({ Dialog }: { readonly Dialog: typeof SettingsDialog }) {
   );
 }
 
-const hostOfWindow = ({ layout, startup, store, tabs, toast }: Workbench): SettingsHost => ({
+const hostOfWindow = ({ choice, layout, startup, store, tabs, toast }: Workbench): SettingsHost => ({
   preferencesChanged: startup.changePreferences,
   connectionChanged: (settings) =>
     void (settings.hasKey ? startup.changeConnection(settings) : startup.signedOut(settings)),
@@ -64,6 +64,7 @@ const hostOfWindow = ({ layout, startup, store, tabs, toast }: Workbench): Setti
   },
   openFile(root, path) {
     store.set({ settingsOpen: false });
+    choice.select(root);
     tabs.openEditor({ kind: "file", root, path });
   },
   toast,

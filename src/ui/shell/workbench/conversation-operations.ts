@@ -8,6 +8,7 @@ import { getPreferences } from "../../base/state/preferences.ts";
 import type { Delivery } from "../../conversation/composer/message.ts";
 import type { WorkbenchContext } from "./context.ts";
 import {
+  activeRace,
   activeThread,
   activeThreadId,
   environmentOf,
@@ -33,7 +34,8 @@ export function createConversationOperations(
 
   /** Errors of starting and sending appear at the composer while it is shown; all others in a toast. */
   const refuse = (sendError: string, sessionKey = store.get().sessionKey): false => {
-    if (store.get().sessionKey === sessionKey) store.set({ sendError });
+    // A comparison's tab has no composer.
+    if (store.get().sessionKey === sessionKey && !activeRace(store.get())) store.set({ sendError });
     else toast("error", sendError);
     return false;
   };

@@ -70,6 +70,8 @@ export function createStartup(
     try {
       const { ok, models, error } = await orvane.listModels();
       store.set({ models, listError: ok ? "" : (error ?? "") });
+      // The first listing may have failed, or the chosen model may have been switched off since.
+      if (ok) chooseModel(models, store.get().modelId, store.get().settings?.defaultModel);
       return models;
     } finally {
       stopWaiting();

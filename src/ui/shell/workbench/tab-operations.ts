@@ -152,15 +152,16 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
       tabs.slice(index).find(stays) ??
       tabs.slice(0, index).findLast(stays) ??
       next.at(-1);
-    const session =
-      next.find(({ key }) => key === sessionKey) ??
-      (isSessionTab(active) ? active : next.find(isSessionTab)) ??
-      next[0];
+    // The tab that comes to the front shows its own task, not the one that lay behind a closed editor.
+    const session = isSessionTab(active)
+      ? active
+      : (next.find(({ key }) => key === sessionKey) ?? next.find(isSessionTab));
     store.set({
       tabs: next,
       activeKey: active?.key ?? activeKey,
       sessionKey: session?.key ?? sessionKey,
       unsavedCloseKey: undefined,
+      ...(session?.key !== sessionKey && { sendError: "" }),
     });
     if (active && active.key !== activeKey) markRead(active);
   };
@@ -255,7 +256,7 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
       if (tabs.length > 1 && tab) activate(tab.key);
     },
 
-    showSessionTab: () => store.set(({ sessionKey }) => ({ activeKey: sessionKey })),
+    showSessionTab: () => activate(store.get().sessionKey),
 
     /** Counted from 1; without a number the last one. */
     activateNumber(number?: number) {

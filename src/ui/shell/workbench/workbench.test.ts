@@ -151,6 +151,49 @@ test("closing tabs shows a neighbour, keeps a session tab and can be taken back"
   expect(state().activeKey).toBe("thread:b");
 });
 
+test("the tab that a closed editor brings to the front shows its own task", () => {
+  const { workbench, state } = open();
+  workbench.tabs.openThread("a");
+  workbench.tabs.openThread("b");
+  workbench.tabs.activate("thread:a");
+  workbench.tabs.openEditor({ kind: "file", root: "/work/site", path: "x.ts" });
+  workbench.tabs.requestClose(state().activeKey);
+  expect(state()).toMatchObject({ activeKey: "thread:b", sessionKey: "thread:b" });
+});
+
+test.each([
+  ["the shown page of the browser", ["one", "two"], [["browserCloseTab", "one"]], true],
+  ["the panel when the browser has no page", [], [], false],
+])("closing a tab closes %s", (_name, ids, closed, panelOpen) => {
+  const { workbench, push, calls, state } = open();
+  const tabs = ids.map((id) => ({ id })) as never;
+  push({ type: "browser", state: { tabs, activeId: ids[0] ?? null, agent: null, takeover: null } });
+  workbench.runCommand("show-browser");
+  workbench.runCommand("close-tab");
+  expect(calls.filter(([name]) => name === "browserCloseTab")).toEqual(closed);
+  expect(state().panelOpen).toBe(panelOpen);
+});
+
+test("a model that is no longer listed gives way to one that is, but not to a failed listing", async () => {
+  const { workbench, orvane, state } = open();
+  await expect.poll(() => state().accountError).toBe("offline");
+  Object.assign(orvane, { listModels: async () => ({ ok: false, models: [], error: "offline" }) });
+  await workbench.startup.loadModels();
+  expect(state().modelId).toBe("swift");
+  Object.assign(orvane, { listModels: async () => ({ ok: true, models: [{ id: "deep" }] }) });
+  await workbench.startup.loadModels();
+  expect(state().modelId).toBe("deep");
+});
+
+test("a fix that can't start from a comparison's tab says why", async () => {
+  const { workbench, orvane, state } = open(null, [summary("a", { raceGroup: "race" })]);
+  await expect.poll(() => state().modelId).toBe("swift");
+  workbench.tabs.openRace("race");
+  Object.assign(orvane, { startThread: async () => ({ ok: false, error: "offline" }) });
+  await workbench.conversation.askToFix("Fix it", undefined);
+  expect(state().toast).toEqual({ tone: "error", text: "offline" });
+});
+
 test("a task that ends unseen is news until its tab is shown", async () => {
   const { workbench, push, calls, state } = open();
   await expect.poll(() => state().summaries).toHaveLength(2);

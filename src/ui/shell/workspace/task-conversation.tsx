@@ -41,7 +41,7 @@ export function TaskConversation({ threadId }: { readonly threadId: string }) {
       fallback={fallback}
       onUndoRun={conversation.undoRun}
       onOpenTarget={conversation.openTarget}
-      onOpenFile={(path) => files.openFile(path)}
+      onOpenFile={(path, line) => files.openFile(path, line)}
       subscribeToSent={conversation.onSent}
       searchOpen={searchOpen}
       onCloseSearch={() => store.set({ searchOpen: false })}
