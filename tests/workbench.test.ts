@@ -185,6 +185,16 @@ test("the command palette keeps the focus until it is closed", async ({ applicat
   await palette.waitFor({ state: "hidden" });
 });
 
+test("a dialog opened from the palette gives the focus back to where it was", async ({
+  application: { page },
+}) => {
+  await page.getByRole("button", { name: /^Account menu/ }).press("Control+K");
+  await page.getByRole("option", { name: /^Hooks settings/ }).click();
+  const settings = page.getByRole("dialog", { name: "Settings" });
+  await settings.getByRole("button", { name: "Close", exact: true }).click();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toMatch(/^Account menu/);
+});
+
 test("the plan's state leads to the usage", async ({ application: { page } }) => {
   await page.getByRole("button", { name: /, open details$/ }).click();
   await page.getByRole("dialog").getByRole("heading", { name: "Usage", exact: true }).first().waitFor();

@@ -31,7 +31,7 @@ export function Palette<Entry>(props: PaletteProps<Entry>) {
   const list = useRef<HTMLDivElement>(null);
   const id = useId();
 
-  useReturnFocus();
+  const returnFocus = useReturnFocus();
   useEffect(() => {
     list.current?.children[active]?.scrollIntoView({ block: "nearest" });
   }, [active]);
@@ -39,6 +39,8 @@ export function Palette<Entry>(props: PaletteProps<Entry>) {
   const choose = (entry: Entry | undefined) => {
     if (entry === undefined) return;
     onClose();
+    // A dialog that the entry opens will return the focus to wherever it is now.
+    returnFocus();
     onChoose(entry);
   };
 

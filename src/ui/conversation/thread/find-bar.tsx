@@ -43,6 +43,7 @@ export function FindBar({ query, position, count, onQuery, onMove, onClose }: Fi
       <SearchIcon size={14} />
       <input
         ref={field}
+        data-find-in-chat=""
         value={query}
         placeholder={t("panel.thread.searchPlaceholder")}
         aria-label={t("panel.thread.searchAria")}

@@ -2,8 +2,8 @@ import { rememberFocus } from "../../base/controls/return-focus.ts";
 
 /**
  * A control that is removed or disabled while focused leaves the focus on the body, where typing does
- * nothing. This moves it to the composer or, in a side panel, to the control that takes its place. Returns a
- * function that stops it.
+ * nothing. This moves it to the composer or the shown editor or, in a side panel, to the control that takes
+ * its place. Returns a function that stops it.
  */
 export function rescueLostFocus(): () => void {
   let focused:
@@ -23,10 +23,10 @@ export function rescueLostFocus(): () => void {
       document.querySelector('[aria-modal="true"]')
     )
       return;
-    const composer = isAside ? undefined : findComposer();
+    const field = isAside ? undefined : findWritingPlace();
     focused = undefined;
     changes.disconnect();
-    if (composer) composer.focus({ preventScroll: true });
+    if (field) field.focus({ preventScroll: true });
     else focusNearby();
   };
   const changes = new MutationObserver(() => {
@@ -51,7 +51,7 @@ export function rescueLostFocus(): () => void {
   };
 }
 
-const findComposer = () =>
-  [...document.querySelectorAll<HTMLElement>("[data-approval-key] textarea:enabled")].findLast((field) =>
-    field.checkVisibility(),
-  );
+const writingPlaces = "[data-approval-key] textarea:enabled, .monaco-editor [role=textbox]";
+
+const findWritingPlace = () =>
+  [...document.querySelectorAll<HTMLElement>(writingPlaces)].findLast((field) => field.checkVisibility());

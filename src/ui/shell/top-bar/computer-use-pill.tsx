@@ -14,11 +14,11 @@ export function ComputerUsePill() {
   return (
     <span
       role="status"
-      className={joinClasses(styles.pill, styles.warning)}
+      className={joinClasses(styles.pill, styles.warning, styles.computerUse)}
       title={t("wb.computerUse.pillTitle")}
     >
       <EyeIcon size={13} />
-      {t("wb.computerUse.active")}
+      <span>{t("wb.computerUse.active")}</span>
       <Button look="link" onClick={() => void orvane.stopComputerUse()}>
         {t("wb.computerUse.stop")}
       </Button>

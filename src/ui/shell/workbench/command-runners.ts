@@ -45,7 +45,11 @@ export const taskRunners = (
   },
   "find-in-chat": {
     isAvailable: (state) => hasThread(state) && !editorTab(state),
-    run: () => store.set({ searchOpen: true }),
+    run() {
+      store.set({ searchOpen: true });
+      // A bar that is open already does not take the focus by itself.
+      document.querySelector<HTMLInputElement>("[data-find-in-chat]")?.focus();
+    },
   },
   "copy-thread-markdown": { isAvailable: hasThread, run: thread.copyMarkdown },
   "copy-last-code": { isAvailable: hasThread, run: thread.copyLastCode },

@@ -344,7 +344,8 @@ export function createConversationOperations(
       const quote = text.slice(0, longestSelection);
       const target = sessionTab(state)?.kind === "thread" ? activeThreadId(state) : undefined;
       request(`@${path} (${lines}):\n\`\`\`\n${quote}\n\`\`\`\n`, target ?? "home", true);
-      tabs.showSessionTab();
+      if (activeRace(state)) tabs.newTask();
+      else tabs.showSessionTab();
     },
 
     chooseHomeModel(modelId: string) {

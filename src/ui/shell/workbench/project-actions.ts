@@ -29,7 +29,11 @@ export function createProjectActions(
     if (!answer.ok) return toast("error", answer.error);
     if (!answer.settings || !answer.path) return;
     store.set({ settings: answer.settings });
-    if (store.get().selectedProject === path) choice.select(answer.path);
+    if (store.get().selectedProject === path) {
+      choice.select(answer.path);
+      // It may still say that the old folder is missing.
+      store.set({ sendError: "" });
+    }
     tabs.closeTabs(new Set(editorTabsUnder(path).map(({ key }) => key)));
     const name = findProject(store.get(), answer.path)?.name ?? answer.path;
     toast("ok", translate("wb.app.projectRelinkedToast", { name }));

@@ -329,6 +329,13 @@ test("a question about a selection joins what is already written", () => {
   expect(text).toMatch(/^@src\/a\.ts \(lines 3.9\):\n```\nx{6000}\n```\n$/);
 });
 
+test("a question about a selection leads from a comparison to the composer that gets it", () => {
+  const { workbench, state } = open();
+  workbench.tabs.openRace("race");
+  workbench.conversation.askAboutSelection("src/a.ts", "x", 3, 3);
+  expect(state().activeKey).toMatch(/^home:/);
+});
+
 test("every command that menus offer has a runner, and no other has one", () => {
   const { workbench, state } = open();
   const offered = shortcutCommands.map(({ id }) => id);
