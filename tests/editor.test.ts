@@ -113,6 +113,22 @@ test("an agent's change shows in the open file, and is not overwritten by an aut
   await setPreferences(page, { editorAutoSave: "off" });
 });
 
+test("a link in an answer opens the project's file in the editor, once confirmed", async ({
+  application,
+  gateway,
+  folder,
+}) => {
+  const { page } = application;
+  await createProject(folder, { "docs/résumé 2.txt": "linked text\n" });
+  await showProject(application, folder);
+  gateway.answer({ text: "It is in [the summary](<docs/résumé 2.txt>)." });
+  await startTask(page, "Where is it?");
+  await page.getByRole("button", { name: "Branch from here" }).nth(1).waitFor();
+  await page.getByRole("link", { name: "the summary" }).click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
+  await editorWith(page, "linked text");
+});
+
 test("a diff tab compares with the last commit, and edits the working copy", async ({
   application,
   folder,

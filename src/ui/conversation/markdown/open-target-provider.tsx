@@ -16,24 +16,16 @@ export interface OpenTargetProviderProps extends Pick<OpenTarget, "open" | "root
   readonly children: ReactNode;
 }
 
-/**
- * Lets everything inside it open addresses and files. A file that an agent has named goes to another
- * application only with consent.
- */
+/** Lets everything inside it open addresses and files. What an agent has named opens only with consent. */
 export function OpenTargetProvider({ open, openFile, root, children }: OpenTargetProviderProps) {
   const [asked, setAsked] = useState<string>();
   const value = useMemo<OpenTarget>(
     () => ({
       open,
       root,
-      openNamed(target) {
-        const file = projectFileOf(target);
-        if (file) openFile(file.path, file.line);
-        else if (isWebAddress(target)) void open(target);
-        else setAsked(target);
-      },
+      openNamed: (target) => (isWebAddress(target) ? void open(target) : setAsked(target)),
     }),
-    [open, openFile, root],
+    [open, root],
   );
   return (
     <OpenTargetContext value={value}>
@@ -44,7 +36,9 @@ export function OpenTargetProvider({ open, openFile, root, children }: OpenTarge
           onCancel={() => setAsked(undefined)}
           onConfirm={async () => {
             setAsked(undefined);
-            await open(asked);
+            const file = projectFileOf(asked);
+            if (file) openFile(file.path, file.line);
+            else await open(asked);
           }}
         />
       )}
@@ -63,10 +57,12 @@ function LocalFileDialog(props: {
   // The path is put in last: with line breaks of its own it could look like a part of the question.
   const [title = "", ...paragraphs] = t("panel.thread.confirmLocalFile", { path: marker }).split("\n\n");
   const path = <bdi dir="ltr">{showHiddenCharacters(fileUrlToPath(props.target))}</bdi>;
+  // The note about other applications is not true of a file that opens in the editor.
+  const shown = projectFileOf(props.target) ? [marker] : paragraphs;
   return (
     <ConfirmDialog
       title={title}
-      body={paragraphs.map((text) => <p key={text}>{text === marker ? <strong>{path}</strong> : text}</p>)}
+      body={shown.map((text) => <p key={text}>{text === marker ? <strong>{path}</strong> : text}</p>)}
       confirmLabel={t("core.main.dialogs.ok")}
       onConfirm={props.onConfirm}
       onCancel={props.onCancel}
