@@ -233,12 +233,12 @@ test("unsaved text is not lost without a question", async ({ application, folder
   await keyboard.press("Control+w");
   await page.getByRole("button", { name: "Cancel" }).click();
   for (const keys of ["Control+r", "Control+Shift+W", "Control+q"]) {
-    await tabOf(page, "notes.txt").getByText("mineone").click();
+    await tabOf(page, "notes.txt").locator(".view-lines").getByText("mineone").click();
     await keyboard.press(keys);
     await application.answerDialog("Cancel");
     await expect.poll(() => page.context().pages().length).toBe(1);
   }
-  await tabOf(page, "notes.txt").getByText("mineone").click();
+  await tabOf(page, "notes.txt").locator(".view-lines").getByText("mineone").click();
   expect(await readFile(join(application.dataFolder, "logs/errors.log"), "utf8").catch(() => "")).toBe("");
   await keyboard.press("Control+Shift+W");
   await application.answerDialog("Close without saving");

@@ -51,8 +51,7 @@ export function PlanPill() {
       onClick={() => openSettings("usage")}
     >
       <Icon size={13} />
-      <span className={styles.planLabel}>{label}</span>
-      {value}
+      <span className={styles.planLabel}>{label}</span> {value}
     </button>
   );
 }
