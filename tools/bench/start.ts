@@ -10,7 +10,7 @@ import { median } from "./support/median.ts";
 import { processMemory } from "./support/process-memory.ts";
 import { windowShown } from "./support/window-shown.ts";
 
-const rounds = 7;
+const rounds = 15;
 /** Start-up work is over after this time. */
 const settlingMs = 5_000;
 
