@@ -36,7 +36,17 @@ export function flattenCatalog(bundle: unknown): Catalogue {
   return texts;
 }
 
-/** English is always there, because it stands in for what another language lacks. */
+/**
+ * English is always there, because it stands in for what another language lacks. The records are searched as
+ * they are: flattening thousands of texts would delay the first paint.
+ */
+export function englishText(key: string): string | undefined {
+  let found: unknown = english;
+  for (const name of key.split(".")) found = isRecord(found) ? found[name] : undefined;
+  return typeof found === "string" ? found : undefined;
+}
+
+/** All English texts, for the tools that compare languages. */
 export function englishCatalogue(): Catalogue {
   englishTexts ??= flattenCatalog(english);
   return englishTexts;
@@ -45,16 +55,15 @@ let englishTexts: Catalogue | undefined;
 
 const loaded = new Map<LocaleCode, Catalogue>();
 
-/** Undefined until the language has been loaded. */
-export const loadedCatalogue = (locale: LocaleCode): Catalogue | undefined =>
-  locale === "en" ? englishCatalogue() : loaded.get(locale);
+/** Undefined for English, and until the language has been loaded. */
+export const loadedCatalogue = (locale: LocaleCode): Catalogue | undefined => loaded.get(locale);
 
 /**
  * Each language is a separate chunk, so that a window loads one and not all fourteen. A missing text is shown
  * in English.
  */
 export async function loadCatalogue(locale: LocaleCode): Promise<void> {
-  if (loadedCatalogue(locale)) return;
+  if (locale === "en" || loaded.has(locale)) return;
   const load = async (namespace: string): Promise<unknown> => {
     const file: { default: unknown } = await import(`../../locales/${locale}/${namespace}.json`);
     return file.default;

@@ -1,6 +1,6 @@
 import { Emitter } from "../emitter.ts";
 import { detectPlatform, type Platform } from "../system/platform.ts";
-import { englishCatalogue, loadCatalogue, loadedCatalogue, overlays } from "./catalogue.ts";
+import { englishText, loadCatalogue, loadedCatalogue, overlays } from "./catalogue.ts";
 import { formatMessage, type MessageParameters } from "./format-message.ts";
 import { platformKeyLabels } from "./key-labels.ts";
 import { type LocaleCode, localeInfo, resolveLocale } from "./locales.ts";
@@ -41,7 +41,7 @@ export function textFor(
 }
 
 const findText = (key: string, locale: LocaleCode): string | undefined =>
-  loadedCatalogue(locale)?.get(key) ?? englishCatalogue().get(key);
+  loadedCatalogue(locale)?.get(key) ?? englishText(key);
 
 export const currentLocale = (): LocaleCode => current;
 
