@@ -8,8 +8,8 @@ import { expect, onTestFinished, test } from "vitest";
 import { openFileServer } from "../src/main/core/testing/file-server.ts";
 import { isProcessAlive } from "../src/shared/node/is-process-alive.ts";
 import { runChild } from "../src/shared/node/run-child.ts";
+import { externalPackages } from "../tools/external-packages.ts";
 import { Gateway } from "../tools/gateway/gateway.ts";
-import { nativePackages } from "../tools/native-packages.ts";
 import { createArchive, writeFeed, writeInstallation } from "../tools/package/archive.ts";
 import { browserWithFlags } from "./support/browser-with-flags.ts";
 import { connectToBrowser, forgetBrowserPort } from "./support/connect-browser.ts";
@@ -139,7 +139,7 @@ test("a packaged application starts, survives a kill in mid-update, and restarts
   }
 
   // The packages with machine code load where no repository lies above them.
-  const requirePackages = `for (const name of ${JSON.stringify(nativePackages)}) require(name)`;
+  const requirePackages = `for (const name of ${JSON.stringify(externalPackages)}) require(name)`;
   await run(
     process.execPath,
     ["--input-type=commonjs", "-e", requirePackages],
@@ -147,6 +147,6 @@ test("a packaged application starts, survives a kill in mid-update, and restarts
   );
   await run(join(installation, "add-to-menu"), [], home, env);
   for (const entry of [".local/share/applications/tavrino.desktop", ".config/autostart/Tavrino.desktop"]) {
-    expect(await readFile(join(home, entry), "utf8")).toContain(` "${installation}/launch.mjs"\n`);
+    expect(await readFile(join(home, entry), "utf8")).toContain(` "${installation}/launch.cjs"\n`);
   }
 });

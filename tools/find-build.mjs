@@ -28,7 +28,7 @@ export function claimBuild(/** @type {string} */ name) {
   const users = join(builds, name, "users");
   mkdirSync(users, { recursive: true });
   writeFileSync(join(users, String(process.pid)), "");
-  return join(builds, name, "main/main.js");
+  return join(builds, name, "main/main.cjs");
 }
 
 /** Returns a build name that is a hash of the sources. */
@@ -40,7 +40,7 @@ export function nameOfSources(/** @type {BuildMode} */ mode) {
   const others = [
     "package-lock.json",
     "vite.config.ts",
-    "tools/native-packages.ts",
+    "tools/external-packages.ts",
     "tools/editor-plugin.ts",
   ];
   const files = [

@@ -1,8 +1,22 @@
 /** How a second instance reaches the running one, over a socket or a named pipe. */
 import { once } from "node:events";
 import { connect, createServer, type Socket } from "node:net";
+import { Emitter } from "../shared/emitter.ts";
 import { errorCode } from "../shared/errors.ts";
 import type { SingleInstance } from "./operating-system.ts";
+
+/** Passes later starts of the application on to its subscribers, until it begins to quit. */
+export class SecondStarts {
+  isEnding = false;
+  private readonly started = new Emitter<[]>();
+  readonly subscribe = this.started.subscribe;
+
+  /** Returns false when this instance is quitting. */
+  readonly receive = (): boolean => {
+    if (!this.isEnding) this.started.emit();
+    return !this.isEnding;
+  };
+}
 
 /** Returns "changed" when the lock has to be checked again. */
 export function notifyRunningInstance(path: string): Promise<"told" | "ended" | "changed"> {

@@ -32,7 +32,7 @@ const opening = openDesktop({
   },
 });
 
-// No top-level await: the rest of the application imports from this bundle and would wait for it for ever.
+// No top-level await: the program is built as CommonJS.
 void opening
   .then(async (desktop) => {
     // The application runs already, and has been told of this start.

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { cp, readFile } from "node:fs/promises";
 import { dirname, join, relative } from "node:path";
 import { ensureBuilt } from "../build.ts";
-import { nativePackages } from "../native-packages.ts";
+import { externalPackages } from "../external-packages.ts";
 
 const root = join(import.meta.dirname, "../..");
 
@@ -12,7 +12,7 @@ const carriedFolders: readonly string[] = ["adapters"];
 /** Copies everything that belongs to one version of the application. */
 export async function copyContents(target: string): Promise<void> {
   const build = join((await ensureBuilt("packaged")).main, "../..");
-  const packages = await withDependencies(nativePackages);
+  const packages = await withDependencies(externalPackages);
   const copies = [
     ...["main", "page"].map((name) => ({ from: join(build, name), to: name })),
     ...carriedFolders.map((name) => ({ from: join(root, name), to: name })),

@@ -25,7 +25,7 @@ export function startDictation(
     return new DictationService({
       modelsFolder: join(desktop.facts.folders.userData, "models"),
       source: testSource ? JSON.parse(await readFile(testSource, "utf8")) : publicModelSource,
-      program: [join(import.meta.dirname, "speech-process.js")],
+      program: [join(import.meta.dirname, "speech-process.cjs")],
       microphone: createMicrophone(process.platform, privacy?.microphoneAccess),
     });
   });

@@ -1,1 +1,1 @@
-@node "%~dp0launch.mjs"
+@node "%~dp0launch.cjs"

@@ -37,6 +37,6 @@ export async function openUpdates(options: UpdatesOptions) {
 /** Not sooner: this process holds the single-instance lock and the browser's profile until then. */
 function launchAtExit(folder: string): void {
   process.once("exit", () => {
-    spawn(process.execPath, [join(folder, "launch.mjs")], { detached: true, stdio: "ignore" }).unref();
+    spawn(process.execPath, [join(folder, "launch.cjs")], { detached: true, stdio: "ignore" }).unref();
   });
 }
