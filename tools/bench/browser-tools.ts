@@ -9,7 +9,7 @@ import { launchReference, longWebPage } from "./support/long-web-page.ts";
 import { median } from "./support/median.ts";
 import { timeOf } from "./support/time-of.ts";
 
-const rounds = 5;
+const rounds = 11;
 const callsPerRound = 3;
 
 /** The agents' browser tools without their fixed pauses, and playwright-core on the same page, in turns. */

@@ -21,6 +21,10 @@ export function webFlags(
     // A page that comes back from this cache is not requested, so no guard would see it.
     ...commonFlags(options, machine, ["BackForwardCache"]),
     "--headless",
+    // Unbranded builds otherwise switch on every experiment, which slows their start.
+    "--disable-field-trial-config",
+    // A screenshot then waits for one new frame, instead of forcing a redraw first.
+    "--enable-features=CDPScreenshotNewSurface",
     `--screen-info={${Math.round(width * scale)}x${Math.round(height * scale)}}`,
     // An emulated scale factor does not make pictures any sharper; only this one does.
     `--force-device-scale-factor=${scale}`,
