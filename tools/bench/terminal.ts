@@ -6,10 +6,11 @@ import { startDriving } from "../../tests/support/driving.ts";
 import { showProject } from "../../tests/support/show-project.ts";
 import type { Measurement } from "../bench.ts";
 import { openBarePage } from "./support/bare-page.ts";
+import { median } from "./support/median.ts";
 import { keyToCharacter, timeToText } from "./support/time-to-text.ts";
 
 const rows = ".xterm-rows";
-const lastLine = "the end of the file";
+const rounds = 5;
 const twoFramesMs = 34;
 
 export async function measure(): Promise<readonly Measurement[]> {
@@ -17,8 +18,7 @@ export async function measure(): Promise<readonly Measurement[]> {
   const { application, gateway, folder } = driving;
   const { page } = application;
   const line = `${"The quick brown fox jumps over the lazy dog. ".repeat(2).padEnd(99, ".")}\n`;
-  await writeFile(join(folder, "large.txt"), `${line.repeat(500_000)}${lastLine}\n`);
-  const reference = await catInBarePage(application.displayName, folder);
+  await writeFile(join(folder, "large.txt"), line.repeat(500_000));
 
   await page.evaluate((given) => window.orvane.saveConnection(given), {
     gatewayUrl: gateway.url,
@@ -30,10 +30,10 @@ export async function measure(): Promise<readonly Measurement[]> {
   await timeToText(page, rows, "ready>", () => page.keyboard.type("PS1=rea'dy> '\n"));
   const key = await keyToCharacter(page, rows);
   await page.keyboard.press("Control+u");
-  const ours = await timeToText(page, rows, lastLine, () => page.keyboard.type("cat large.txt\n"));
+  const cat = await measureCat(page, application.displayName, folder);
   return [
     { name: "key to character in the terminal", unit: "ms", ours: key, goal: twoFramesMs },
-    { name: "cat of 50 MB in the terminal", unit: "ms", ours, reference, goal: 1.25 },
+    { name: "cat of 50 MB in the terminal", unit: "ms", ...cat, goal: 1.25 },
     {
       name: "Ctrl+C during cat",
       unit: "ms",
@@ -44,6 +44,21 @@ export async function measure(): Promise<readonly Measurement[]> {
   ];
 }
 
+/** The two terminals take turns. */
+async function measureCat(page: Page, display: string, folder: string) {
+  await using bare = await openBareTerminal(display, folder);
+  const ours: number[] = [];
+  const reference: number[] = [];
+  for (let round = 0; round < rounds; round++) {
+    const [command, end] = [`cat large.txt; echo e''nd ${round}`, `end ${round}`];
+    await bare.page.bringToFront();
+    reference.push(await timeToText(bare.page, rows, end, () => bare.run(command)));
+    await page.bringToFront();
+    ours.push(await timeToText(page, rows, end, () => page.keyboard.type(`${command}\n`)));
+  }
+  return { ours: median(ours), reference: median(reference) };
+}
+
 async function interrupt(page: Page, command: string): Promise<number> {
   await page.keyboard.type(`${command}\n`);
   await page.waitForTimeout(2_000);
@@ -51,12 +66,13 @@ async function interrupt(page: Page, command: string): Promise<number> {
 }
 
 /** The pseudo-terminal's output is streamed straight into the emulator. */
-async function catInBarePage(display: string, cwd: string): Promise<number> {
+async function openBareTerminal(display: string, cwd: string) {
   const size = { cols: 158, rows: 15 };
   const library = join(import.meta.dirname, "../../node_modules/@xterm/xterm");
-  await using bare = await openBarePage(display, library, (response) => {
+  let command = "";
+  const bare = await openBarePage(display, library, (response) => {
     // It stays until it is killed: output that is unread when a program ends can be lost.
-    const pty = spawn("sh", ["-c", "cat large.txt; exec sleep 600"], { cwd, ...size });
+    const pty = spawn("sh", ["-c", `${command}; exec sleep 600`], { cwd, ...size });
     pty.onData((data) => response.write(data));
     response.on("close", () => pty.kill());
   });
@@ -66,8 +82,14 @@ async function catInBarePage(display: string, cwd: string): Promise<number> {
     window.terminal = new Terminal(${JSON.stringify({ ...size, fontSize: 13 })});
     terminal.open(document.querySelector("div"));
   })()`);
-  const cat = `void fetch("/stream").then(async ({ body }) => {
+  const stream = `void fetch("/stream", { cache: "no-store" }).then(async ({ body }) => {
     for await (const chunk of body) terminal.write(chunk);
   })`;
-  return await timeToText(bare.page, rows, lastLine, () => bare.page.evaluate(cat));
+  return {
+    ...bare,
+    run(given: string) {
+      command = given;
+      return bare.page.evaluate(stream);
+    },
+  };
 }

@@ -71,7 +71,7 @@ export class ChromiumShell {
   private readonly options: ShellOptions;
   private browser: Promise<BrowserProcess> | undefined;
   readonly pages = new Map<string, PageConnection>();
-  readonly files = new Map<string, Buffer>();
+  readonly files = new Map<string, readonly PreparedMessage[]>();
   readonly feeds = new Map<string, () => Promise<Buffer>>();
   readonly hosts = new Map<string, PageHost>();
   private expected: { readonly url: string; accept(target: Target): void } | undefined;

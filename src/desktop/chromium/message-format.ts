@@ -17,7 +17,8 @@ export function markValue(value: unknown, bytesToText: (bytes: Uint8Array) => st
     }
     if ("toJSON" in value) return value;
     let copy: Record<string, unknown> | unknown[] | undefined;
-    for (const [key, item] of Object.entries(value)) {
+    for (const key of Object.keys(value)) {
+      const item = (value as Record<string, unknown>)[key];
       const marked = mark(item);
       if (marked === item) continue;
       copy ??= Array.isArray(value) ? [...value] : { ...value };

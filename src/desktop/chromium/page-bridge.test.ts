@@ -106,6 +106,23 @@ test("large messages keep their place between small ones, in both directions", a
   expect(await evaluate(window, size)).toEqual([1_000_000, [5, 700_000, 6, 700_000, 5]]);
 });
 
+test.each([
+  ["may load", "default-src 'self' 'unsafe-inline'"],
+  ["may start no worker", "worker-src 'none'"],
+  ["may not load", "connect-src 'none'"],
+])("a flood arrives in order in a page that %s", async (_, policy) => {
+  shell.pages.set("/flooded", `<head><meta http-equiv="content-security-policy" content="${policy}"></head>`);
+  const flooded = await shell.open("/flooded");
+  await evaluate(flooded, "window.numbers = [], bridge.subscribe(({ number }) => numbers.push(number)), 0");
+  const numbers = Array.from({ length: 40 }, (_, number) => number);
+  for (const number of numbers) {
+    shell.shell.push([flooded], { number, text: "ş".repeat([300_000, 40_000, 1, 300_000][number % 4] ?? 0) });
+    await new Promise((resolve) => setImmediate(resolve));
+  }
+  expect(await evaluate(flooded, `bridge.request("echo", []).then(() => numbers)`)).toEqual(numbers);
+  flooded.destroy();
+});
+
 test("a page whose policy forbids loading gets large messages all the same", async () => {
   const policy = `<meta http-equiv="content-security-policy" content="default-src 'none'">`;
   shell.pages.set("/strict", `<head>${policy}</head>`);

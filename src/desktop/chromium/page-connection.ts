@@ -50,7 +50,7 @@ export interface PageConnectionOptions {
   readonly address: string;
   readonly icon: string;
   readonly host: PageHost;
-  readonly files: Map<string, Buffer>;
+  readonly files: Map<string, readonly PreparedMessage[]>;
   call(channel: string, args: readonly unknown[], sender: Sender): Promise<unknown>;
   receive(channel: string, args: readonly unknown[], sender: Sender): void;
 }

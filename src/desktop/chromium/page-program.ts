@@ -2,6 +2,7 @@ import { applyChange, type ValueChange } from "../../shared/value-change.ts";
 import type { PageTransport } from "../desktop.ts";
 import { createMenuBar } from "./menu-bar.ts";
 import { markValue, unmarkValue } from "./message-format.ts";
+import { createMessageLoader, loaderWorkerName } from "./message-loader.ts";
 import type { FromPage, Packed, ToPage } from "./page-messages.ts";
 
 export interface PageSettings {
@@ -23,7 +24,7 @@ export interface PageSettings {
 interface PageReceiver {
   /** Takes a list of messages as JSON. */
   receive(messages: string): void;
-  /** For large messages, which are faster to fetch. Returns false when the page may not fetch it. */
+  /** For a large list, which is faster to fetch. Returns false when it has to be sent with `receive`. */
   load(address: string): Promise<boolean>;
   takeFile(id: number): unknown;
 }
@@ -34,6 +35,7 @@ interface PageReceiver {
  */
 export function pageScript(settings: PageSettings, bridgeScript: string): string {
   const parts = [runInPage, markValue, unmarkValue, applyChange, createMenuBar].map(String);
+  parts.push(`(${createMessageLoader})(${JSON.stringify(loaderWorkerName)})`);
   // Some compilers wrap functions into a call of their helper "__name", which pages don't have.
   return `(() => {
     const __name = (value) => value;
@@ -51,6 +53,7 @@ function runInPage(
   unmark: typeof unmarkValue,
   change: typeof applyChange,
   createBar: typeof createMenuBar,
+  loadMessages: ReturnType<typeof createMessageLoader>,
 ): PageTransport | undefined {
   const shared = window as unknown as Record<string, unknown>;
   const callShell = shared[settings.binding] as (text: string) => void;
@@ -257,17 +260,18 @@ function runInPage(
       else call?.reject(new Error(message.message));
     }
   };
+  /** Lists load side by side and are received in order. After one has failed, none may overtake it. */
+  let lastLoad = Promise.resolve(true);
   const receiver: PageReceiver = {
     receive: (messages) => JSON.parse(messages).forEach(receive),
-    async load(address) {
-      let message: ToPage;
-      try {
-        message = await (await fetch(address)).json();
-      } catch {
-        return false;
-      }
-      receive(message);
-      return true;
+    load(address) {
+      const loaded = Promise.all([lastLoad, loadMessages(address)]).then(([isInOrder, messages]) => {
+        if (!isInOrder || !messages) return false;
+        messages.forEach(receive);
+        return true;
+      });
+      lastLoad = loaded.catch(() => true);
+      return loaded;
     },
     takeFile(id) {
       const file = files.get(id);

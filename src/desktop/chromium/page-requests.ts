@@ -2,14 +2,16 @@ import type { Protocol } from "devtools-protocol";
 import type { PageHost, PageResponse } from "../desktop.ts";
 import { appAddressPattern, isAppAddress, toAppAddress } from "./app-address.ts";
 import { type DevToolsSession, sentAsBytes } from "./devtools-pipe.ts";
+import { loaderWorkerName, loaderWorkerScript } from "./message-loader.ts";
 import { messageFolder, type PageConnection } from "./page-connection.ts";
+import { encodeList, type PreparedMessage } from "./page-stream.ts";
 
 export interface RequestSources {
   /** The host of each origin. */
   readonly hosts: ReadonlyMap<string, PageHost>;
   readonly pages: ReadonlyMap<string, PageConnection>;
   /** Messages on their way to a page, by name. */
-  readonly files: ReadonlyMap<string, Buffer>;
+  readonly files: ReadonlyMap<string, readonly PreparedMessage[]>;
   /** Frame sources for a page, by name. Each request waits for the next frame. */
   readonly feeds: ReadonlyMap<string, () => Promise<Buffer>>;
 }
@@ -63,8 +65,17 @@ async function findResponse(
     const name = pathname.slice(messageFolder.length);
     const feed = sources.feeds.get(name);
     if (feed) return { status: 200, headers: { "content-type": "image/jpeg" }, body: await feed() };
-    const body = sources.files.get(name);
-    if (body) return { status: 200, headers: { "content-type": "application/json" }, body };
+    const messages = sources.files.get(name);
+    if (messages) {
+      return { status: 200, headers: { "content-type": "application/json" }, body: encodeList(messages) };
+    }
+    if (name === loaderWorkerName) {
+      return {
+        status: 200,
+        headers: { "content-type": "text/javascript" },
+        body: Buffer.from(loaderWorkerScript),
+      };
+    }
   }
   const host = sources.hosts.get(origin);
   const { method } = request;

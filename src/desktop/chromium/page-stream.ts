@@ -4,11 +4,19 @@ import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
 import { markValue } from "./message-format.ts";
 import type { Packed, ToPage } from "./page-messages.ts";
 
-/** From this size on a message travels as a file that the page loads: four times faster than as a command. */
-const largeBytes = 128 * 1024;
+/**
+ * From this size on a list of messages travels as a file that the page loads. That is up to four times faster
+ * than a command, but takes two more round trips, which smaller lists don't make up for.
+ */
+const largeBytes = 256 * 1024;
+/** The same during a flood, when the page leaves the loading to a worker. */
+const bulkyBytes = 32 * 1024;
+const floodMs = 200;
+/** Queued messages travel together up to this size. */
+const batchBytes = 4 * 1024 * 1024;
 const maxUnderWay = 4;
 /** Above this many queued bytes the page counts as lagging. */
-const laggingBytes = 128 * 1024;
+const laggingBytes = 512 * 1024;
 /** A page that is this far behind has stopped responding. It is reloaded when it recovers. */
 const maxQueuedBytes = 64 * 1024 * 1024;
 
@@ -17,17 +25,21 @@ export class PreparedMessage {
   readonly text: string;
   /** Whether it is the reply to a call, which the page may be awaiting. */
   readonly isAnswer: boolean;
-  private ownBytes: Buffer | undefined;
 
   constructor(message: ToPage) {
     this.text = JSON.stringify(message);
     this.isAnswer = message.kind === "answer" || message.kind === "failure";
   }
+}
 
-  get bytes(): Buffer {
-    this.ownBytes ??= Buffer.from(this.text);
-    return this.ownBytes;
-  }
+/** Returns the messages as one JSON list, without joining their texts first. */
+export function encodeList(messages: readonly PreparedMessage[]): Buffer {
+  const pieces = ["[", ...messages.flatMap(({ text }, index) => (index > 0 ? [",", text] : [text])), "]"];
+  // Room for the worst case, because counting the bytes takes longer than writing them.
+  const bytes = Buffer.allocUnsafe(pieces.reduce((sum, piece) => sum + piece.length * 3, 0));
+  let used = 0;
+  for (const piece of pieces) used += bytes.write(piece, used);
+  return bytes.subarray(0, used);
 }
 
 export function pack(value: unknown): Packed {
@@ -63,7 +75,7 @@ export interface PageStreamOptions {
   /** The name of the page's `PageReceiver`. */
   readonly receiver: string;
   /** Messages that the page may load, by the last part of their address. */
-  readonly files: Map<string, Buffer>;
+  readonly files: Map<string, readonly PreparedMessage[]>;
   /** Relative to the page's origin. */
   readonly fileFolder: string;
   /** The page responds again, but has missed messages. */
@@ -82,7 +94,9 @@ export class PageStream {
   private waitingBytes = 0;
   private hasMissed = false;
   private underWay = 0;
-  private isLoading = false;
+  /** The lists that the page is fetching, oldest first. */
+  private loading: (readonly PreparedMessage[])[] = [];
+  private lastFileAt = Number.NEGATIVE_INFINITY;
   private contextId: string | undefined;
 
   constructor(options: PageStreamOptions) {
@@ -102,7 +116,7 @@ export class PageStream {
     this.waitingBytes = 0;
     this.hasMissed = false;
     this.underWay = 0;
-    this.isLoading = false;
+    this.loading = [];
   }
 
   isOpenFor(contextId: string): boolean {
@@ -128,18 +142,25 @@ export class PageStream {
       this.hasMissed = true;
       return;
     }
-    this.sendWaiting();
+    // More may follow in the same turn, and make a list that is worth a file.
+    if ("text" in message && message.text.length >= bulkyBytes) queueMicrotask(() => this.sendWaiting());
+    else this.sendWaiting();
   }
 
   private sendWaiting(): void {
-    while (this.queue.length > 0 && this.underWay < maxUnderWay && !this.isLoading) {
-      if ((this.prepare(0)?.text.length ?? 0) >= largeBytes) {
-        const [first] = this.take(1);
-        if (first) this.sendAsFile(first);
-      } else {
-        this.sendTogether(this.take(this.countTogether()));
-      }
+    while (this.queue.length > 0 && this.underWay < maxUnderWay && this.maySendMore()) {
+      const messages = this.take(this.countTogether());
+      const size = messages.reduce((sum, { text }) => sum + text.length, 0);
+      const isFlood = performance.now() - this.lastFileAt < floodMs;
+      if (size >= (isFlood ? bulkyBytes : largeBytes) || this.loading.length > 0) this.sendAsFile(messages);
+      else this.sendTogether(messages);
     }
+  }
+
+  /** A command would overtake the files that are loading, and another file the code that awaits a reply. */
+  private maySendMore(): boolean {
+    const last = this.loading.at(-1)?.at(-1);
+    return !last || (!last.isAnswer && this.waitingBytes >= bulkyBytes);
   }
 
   /** A push's difference is computed only when it is about to be sent. From then on it can't be replaced. */
@@ -169,7 +190,7 @@ export class PageStream {
     for (; count < this.queue.length; count++) {
       const isAfterAnswer = count > 0 && this.prepare(count - 1)?.isAnswer;
       bytes += this.prepare(count)?.text.length ?? 0;
-      if (isAfterAnswer || (count > 0 && bytes >= largeBytes)) break;
+      if (isAfterAnswer || (count > 0 && bytes >= batchBytes)) break;
     }
     return count;
   }
@@ -188,15 +209,16 @@ export class PageStream {
     void this.run(`receive(${JSON.stringify(list)})`);
   }
 
-  private sendAsFile(message: PreparedMessage): void {
+  private sendAsFile(messages: readonly PreparedMessage[]): void {
     const { files, fileFolder } = this.options;
     const name = randomUUID();
-    files.set(name, message.bytes);
-    this.isLoading = true;
+    files.set(name, messages);
+    this.loading.push(messages);
+    this.lastFileAt = performance.now();
     void this.run(`load(${JSON.stringify(fileFolder + name)})`, (hasLoaded) => {
-      this.isLoading = false;
+      this.loading.shift();
       // The page's content security policy may forbid the fetch.
-      if (hasLoaded === false) this.sendTogether([message]);
+      if (hasLoaded === false) this.sendTogether(messages);
     }).finally(() => files.delete(name));
   }
 

@@ -23,7 +23,8 @@ interface Terminal {
   readonly shell: string;
   /** The id of the window that opened it; no other window can use it. */
   readonly owner: number;
-  /** Written since the last push. */
+  /** Written since the last push: the pieces that are complete, and the one that grows. */
+  readonly pieces: string[];
   output: string;
   pushTimer?: NodeJS.Timeout;
   /** Its window has not yet drawn what it was sent. */
@@ -33,8 +34,10 @@ interface Terminal {
 }
 
 const pushDelayMs = 16;
-/** Output is pushed at this size, or else the program waits. Larger pushes are slower, and delay Ctrl+C. */
-const mostWaiting = 48 * 1024;
+/** Longer texts are slow to allocate, and the emulator takes no key while it parses one. */
+const pieceLength = 40 * 1024;
+/** Output is pushed at this many pieces, or else the program waits. */
+const mostPieces = 8;
 /** The kernel keeps them in 16 bits. */
 const mostCells = 65_535;
 
@@ -75,12 +78,17 @@ export class Terminals {
       },
     });
     const id = randomUUID();
-    const terminal: Terminal = { pty, shell: file, owner, output: "" };
+    const terminal: Terminal = { pty, shell: file, owner, pieces: [], output: "" };
     this.terminals.set(id, terminal);
     pty.onData((data) => {
       terminal.output += data;
-      const isFull = terminal.output.length > mostWaiting;
-      if (isFull) pty.pause();
+      if (terminal.output.length >= pieceLength) {
+        terminal.pieces.push(terminal.output);
+        terminal.output = "";
+      }
+      const isFull = terminal.pieces.length >= mostPieces;
+      // What piles up for a window that can't follow is still shown after Ctrl+C.
+      if (isFull || terminal.isHeld) pty.pause();
       if (isFull || terminal.expectsEcho) this.pushWhenWanted(id, terminal);
       else this.schedulePush(id, terminal);
       terminal.expectsEcho = false;
@@ -164,9 +172,9 @@ export class Terminals {
   private push(id: string, terminal: Terminal): void {
     clearTimeout(terminal.pushTimer);
     terminal.pushTimer = undefined;
-    const data = terminal.output;
+    const pieces = [...terminal.pieces.splice(0), terminal.output];
     terminal.output = "";
-    if (data) this.options.emit({ type: "term-data", id, data });
+    for (const data of pieces) if (data) this.options.emit({ type: "term-data", id, data });
   }
 }
 

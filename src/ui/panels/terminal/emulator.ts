@@ -22,8 +22,8 @@ export interface Emulator {
   dispose(): void;
 }
 
-/** In characters. What waits here is still drawn after Ctrl+C has ended the program. */
-const maxBacklog = 256 * 1024;
+/** Output that waits longer counts as a backlog. What waits is still drawn after Ctrl+C has ended the program. */
+const maxWaitMs = 30;
 
 export function createEmulator({ onInput, onResize, onBacklog }: EmulatorEvents): Emulator {
   const terminal = new Terminal({ fontFamily: codeFontFamily(), cursorBlink: true, ...changingOptions() });
@@ -39,11 +39,15 @@ export function createEmulator({ onInput, onResize, onBacklog }: EmulatorEvents)
     return false;
   });
 
-  let backlog = 0;
-  const changeBacklog = (change: number) => {
-    const wasBehind = backlog > maxBacklog;
-    backlog += change;
-    if (backlog > maxBacklog !== wasBehind) onBacklog(!wasBehind);
+  /** When each piece arrived that is not yet parsed. */
+  const arrivals: number[] = [];
+  let isBehind = false;
+  const onParsed = () => {
+    arrivals.shift();
+    const [oldest] = arrivals;
+    const wasBehind = isBehind;
+    isBehind = oldest !== undefined && performance.now() - oldest > maxWaitMs;
+    if (isBehind !== wasBehind) onBacklog(isBehind);
   };
 
   let frame = 0;
@@ -69,8 +73,8 @@ export function createEmulator({ onInput, onResize, onBacklog }: EmulatorEvents)
       sizes.observe(element);
     },
     write(data) {
-      changeBacklog(data.length);
-      terminal.write(data, () => changeBacklog(-data.length));
+      arrivals.push(performance.now());
+      terminal.write(data, onParsed);
     },
     focus: () => terminal.focus(),
     dispose() {
