@@ -67,21 +67,28 @@ export class CodeEditor {
   async show(place: EditorPlace, { takesFocus = true } = {}): Promise<void> {
     const { files, navigation } = this.services;
     this.wanted = place;
+    // The main process reads the file while the old view is taken down.
+    const opening = files.open(place.root, place.path);
     this.leaveFile();
     this.store.set({ error: "", goToLine: undefined });
+    // It takes the focus only when it has been compared with the disk.
+    const loaded = place.jump ? undefined : files.peek(place.root, place.path);
+    const loadedVersion = loaded?.model.getVersionId();
+    if (loaded) this.display(loaded, place);
     let file: OpenFile;
     try {
-      file = await files.open(place.root, place.path);
+      file = await opening;
     } catch (error) {
       if (this.wanted === place) this.store.set({ error: errorMessage(error) });
       return;
     }
     if (this.wanted !== place || file.model.isDisposed()) return;
 
-    applyTabSize(file.model);
-    this.editor.setModel(file.model);
-    this.editor.updateOptions({ ariaLabel: place.path });
-    this.editor.restoreViewState(file.viewState ?? null);
+    if (file !== loaded || file.model.getVersionId() !== loadedVersion) {
+      // Replacing the text has moved the cursor.
+      this.editor.setModel(null);
+      this.display(file, place);
+    }
     if (place.jump && !usedJumps.has(place.jump)) {
       usedJumps.add(place.jump);
       this.moveTo(place.jump);
@@ -117,6 +124,15 @@ export class CodeEditor {
     this.wanted = undefined;
     this.leaveFile();
     for (const disposable of this.disposables) disposable.dispose();
+  }
+
+  private display(file: OpenFile, { path }: EditorPlace): void {
+    applyTabSize(file.model);
+    this.editor.updateOptions({ ariaLabel: path });
+    this.editor.setModel(file.model);
+    this.editor.restoreViewState(file.viewState ?? null);
+    // By itself the editor would wait for the next frame before it starts on the lines.
+    this.editor.render();
   }
 
   private run(request: EditorRequest): void {

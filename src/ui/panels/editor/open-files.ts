@@ -61,6 +61,11 @@ export class OpenFiles {
     return file;
   }
 
+  /** The model if there is one already. It may be older than the file until `open` has resolved. */
+  peek(root: string, path: string): OpenFile | undefined {
+    return this.entries.get(fileAddress(root, path));
+  }
+
   /** Creates the model without claiming it. */
   async load(root: string, path: string): Promise<OpenFile> {
     const address = fileAddress(root, path);
