@@ -11,7 +11,7 @@ import { Gateway } from "../gateway/gateway.ts";
 import type { ChatRequest, Reply } from "../gateway/reply.ts";
 import { median } from "./support/median.ts";
 
-const answers = 9;
+const answers = 19;
 const streams = 10;
 const streamingMs = 8_000;
 /** Pushes are batched for 50 ms, and painting takes one more frame. */
