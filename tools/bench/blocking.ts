@@ -37,12 +37,19 @@ export async function measure(): Promise<readonly Measurement[]> {
     await application.page.evaluate((given) => window.orvane.saveConnection(given), connection);
     await writeFile(join(dataFolder, "threads/long.json"), storedThread("long", folder, 1_500));
     await writeFile(join(dataFolder, "threads/large.json"), storedThread("large", project, 1));
+    await writeFile(join(dataFolder, "threads/short.json"), storedThread("short", folder, 1));
     await application.restart();
 
-    gateway.answer({ text: "word ".repeat(20_000), pieceMs: 15 });
-    await send("long");
-    // Opening a session loads code, which is not measured here.
+    // The first session loads code, which is not measured here.
+    gateway.answer({ text: "Done." });
+    await Promise.all([gateway.nextRequest(), send("short")]);
     await wait(2_000);
+
+    gateway.answer({ text: "word ".repeat(20_000), pieceMs: 15 });
+    const opening = await longestBlock(async () => {
+      await Promise.all([gateway.nextRequest(), send("long")]);
+      await wait(2_000);
+    });
     const streaming = await longestBlock(async () => {
       await wait(streamingMs);
       await application.page.evaluate(() => window.orvane.stopThread("long"));
@@ -61,6 +68,7 @@ export async function measure(): Promise<readonly Measurement[]> {
       await waitFor("the snapshot", hasSnapshot);
     });
     return [
+      { name: "longest block: first run in a task of 3,000 items", unit: "ms", ours: opening, goal },
       { name: "longest block: streaming into 3,000 items", unit: "ms", ours: streaming, goal },
       { name: "longest block: first snapshot of 50,000 files", unit: "ms", ours: snapshot, goal },
     ];

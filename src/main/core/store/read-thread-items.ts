@@ -26,14 +26,17 @@ const optionalFields: Readonly<Record<string, (value: unknown) => boolean>> = {
 /** The items of a thread file. A damaged item is repaired, so that the rest of the conversation can be read. */
 export function readThreadItems(stored: unknown): readonly ThreadItem[] {
   return (Array.isArray(stored) ? stored.filter(isRecord) : []).map((item, index) => {
+    // Thousands of sound items pass here at once, so only a damaged one is copied.
+    let repaired = typeof item.id === "string" ? item : { ...item, id: `item-${index}` };
     // A kind from a newer version stays as it is.
-    const required: Fields = { id: `item-${index}`, ...requiredFields[item.kind as ThreadItem["kind"]] };
-    const repaired = { ...item };
-    for (const [name, fallback] of Object.entries(required)) {
-      if (typeof item[name] !== typeof fallback) repaired[name] = fallback;
+    const required: Fields = requiredFields[item.kind as ThreadItem["kind"]] ?? {};
+    for (const name in required) {
+      if (typeof item[name] !== typeof required[name]) repaired = { ...repaired, [name]: required[name] };
     }
-    for (const [name, isValid] of Object.entries(optionalFields)) {
-      if (name in item && !isValid(item[name])) delete repaired[name];
+    for (const name in optionalFields) {
+      if (!(name in item) || optionalFields[name]?.(item[name])) continue;
+      const { [name]: _, ...rest } = repaired;
+      repaired = rest;
     }
     return repaired as unknown as ThreadItem;
   });

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { open, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { isRecord } from "../../../shared/is-record.ts";
 import { createYielder } from "../../../shared/node/pause.ts";
 import { writeFileAtomic } from "../../../shared/node/write-file.ts";
@@ -40,10 +41,7 @@ export class ThreadWriter {
     const pieces = await serialize(thread);
     const size = pieces.reduce((sum, piece) => sum + piece.length, 0);
     const revision = thread.running && size > largeSize ? randomUUID().slice(0, 8) : undefined;
-    await writeFileAtomic(
-      path,
-      Buffer.concat([...pieces, Buffer.from(revision ? `,"revision":"${revision}"}` : "}")]),
-    );
+    await writeFileAtomic(path, [...pieces, Buffer.from(revision ? `,"revision":"${revision}"}` : "}")]);
     if (last) await rm(changesPath(path, last.revision), { force: true });
     if (revision) this.written.set(path, { thread, revision, size, changes: 0 });
   }
@@ -70,6 +68,8 @@ async function serialize({ items, ...rest }: ThreadState): Promise<readonly Buff
 /** The content of a thread's file with the changes beside it. */
 export async function readThreadFile(path: string): Promise<unknown> {
   const stored: unknown = JSON.parse(await readFile(path, "utf8"));
+  // Parsing megabytes has taken most of a frame, and the caller goes on to check every item.
+  await setImmediate();
   if (!isRecord(stored) || typeof stored.revision !== "string") return stored;
   const { revision, ...thread } = stored;
   const changes = await readFile(changesPath(path, revision), "utf8").catch(() => "");

@@ -8,7 +8,9 @@ import type { SnapshotStore } from "./snapshot-store.ts";
 /** More than this takes longer than anybody waits, and fills the disk. */
 const mostNewBytes = 4 * 1024 ** 3;
 /** Asking for all files at once would block the main process for seconds. */
-const filesAtOnce = 128;
+const filesAtOnce = 64;
+const namesAtOnce = 2_000;
+const statusBytesAtOnce = 64 * 1024;
 const batchFiles = 50_000;
 const batchBytes = 512 * 1024 ** 2;
 
@@ -34,25 +36,35 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
     // Usually nothing has changed, and then this commit is the snapshot.
     store.find(["commit-tree", "-p", "HEAD", ...words, "HEAD^{tree}"]),
   ]);
-  const pause = createYielder();
-  // Each is two letters of state, a blank and the name.
-  const entries = toNames(status);
-  // With tens of thousands of names each pass takes a good part of a frame.
-  await pause();
-  const repositories = entries.filter((entry) => entry.endsWith("/")).map((entry) => entry.slice(3, -1));
-  const changed = entries.filter((entry) => entry[1] !== " " && !entry.endsWith("/"));
-  const names = changed.map((entry) => entry.slice(3));
-  await pause();
+  const { count, repositories, names } = await readStatus(status);
   await takeIn(store, names);
 
-  let id = entries.length === repositories.length ? unchanged : undefined;
+  let id = count === repositories.length ? unchanged : undefined;
   if (id === undefined) {
     const tree = await readLine(store, ["write-tree"]);
     const parent = unchanged ? "HEAD" : await store.findCommit("HEAD");
     id = await readLine(store, ["commit-tree", ...(parent ? ["-p", parent] : []), ...words, tree]);
   }
   await store.git(["update-ref", "HEAD", id]);
-  return { id, repositories, hasGrown: changed.length > 0 };
+  return { id, repositories, hasGrown: names.length > 0 };
+}
+
+/** Returns the number of entries, the nested repositories and the changed files. There can be tens of thousands. */
+async function readStatus(status: Buffer) {
+  const pause = createYielder();
+  const found = { count: 0, repositories: [] as string[], names: [] as string[] };
+  for (let start = 0; start < status.length; ) {
+    await pause();
+    const end = status.indexOf(0, start + statusBytesAtOnce) + 1 || status.length;
+    // Each is two letters of state, a blank and the name.
+    for (const entry of toNames(status.subarray(start, end))) {
+      found.count++;
+      if (entry.endsWith("/")) found.repositories.push(entry.slice(3, -1));
+      else if (entry[1] !== " ") found.names.push(entry.slice(3));
+    }
+    start = end;
+  }
+  return found;
 }
 
 async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<void> {
@@ -68,10 +80,10 @@ async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<v
   if (size > mostNewBytes)
     throw new Error(`${Math.round(size / 1024 ** 3)} GB of new files are too much to keep`);
   await pause();
-  for (const batch of inBatches(files.filter(({ isReadable }) => isReadable))) {
-    await pause();
-    const input = toInput(batch.map(({ name }) => name));
-    await pause();
+  const readable = files.filter(({ isReadable }) => isReadable);
+  await pause();
+  for (const batch of inBatches(readable)) {
+    const input = await inputFor(batch, pause);
     await store.git(["update-index", "--add", "--remove", "-z", "--stdin"], {
       input,
       // Larger files are not held in memory.
@@ -79,6 +91,18 @@ async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<v
     });
   }
   await recordPermissions(store.gitDir, files);
+}
+
+async function inputFor(files: readonly FoundFile[], pause: () => Promise<void>): Promise<Buffer> {
+  const portions: Buffer[] = [];
+  for (let start = 0; start < files.length; start += namesAtOnce) {
+    await pause();
+    // The empty name ends the portion's last one.
+    portions.push(toInput([...files.slice(start, start + namesAtOnce).map(({ name }) => name), ""]));
+  }
+  const input = Buffer.concat(portions);
+  await pause();
+  return input;
 }
 
 /** Each batch finishes within git's timeout, and stays done if a later one fails. */
