@@ -8,7 +8,7 @@ import type { Measurement } from "../bench.ts";
 import { openEmptyWindow } from "./support/empty-window.ts";
 import { median } from "./support/median.ts";
 import { processMemory } from "./support/process-memory.ts";
-import { windowShown } from "./support/window-shown.ts";
+import { watchScreen, windowShown } from "./support/window-shown.ts";
 
 const rounds = 15;
 /** Start-up work is over after this time. */
@@ -22,6 +22,8 @@ export async function measure(): Promise<readonly Measurement[]> {
   // The first start makes the profile. It is not counted for either.
   await (await openReference()).close();
 
+  using screen = await watchScreen(application.displayName);
+  const usableAt = async (page: Page) => Math.max(await paintedAt(page), screen.mappedAt());
   const starts = [];
   for (let round = 0; round < rounds; round++) {
     await application.restart(() => windowShown(application.displayName, "Tavrino"));
@@ -51,8 +53,8 @@ export async function measure(): Promise<readonly Measurement[]> {
   ];
 }
 
-/** When the page had its first content and was on the screen, in epoch milliseconds. */
-const usableAt = (page: Page): Promise<number> =>
+/** When the page had its first content and counted as visible, in epoch milliseconds. */
+const paintedAt = (page: Page): Promise<number> =>
   page.evaluate(async () => {
     const paint = await new Promise<PerformanceEntry>((resolve) => {
       const observer = new PerformanceObserver((list) => {

@@ -167,6 +167,7 @@ declare module "x11" {
     | PointerEvent<"MotionNotify">
     | { readonly name: "ReparentNotify"; readonly wid: number; readonly parent: number }
     | { readonly name: "DestroyNotify"; readonly wid: number }
+    | { readonly name: "MapNotify"; readonly wid: number }
     | { readonly name: "SelectionClear"; readonly owner: number; readonly selection: number }
     | {
         readonly name: "SelectionRequest";
