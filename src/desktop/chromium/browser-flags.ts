@@ -78,7 +78,8 @@ export function commonFlags(
 /** For the browser that draws the application's windows. */
 export function browserFlags(options: BrowserOptions, machine: Machine): string[] {
   const flags = [
-    ...commonFlags(options, machine),
+    // Most of the time there is one window. A renderer kept ready for another costs memory and start-up time.
+    ...commonFlags(options, machine, ["SpareRendererForSitePerProcess"]),
     `--class=${options.applicationName}`,
     // Pages load only what we serve. A separate network process would slow start-up by 5%.
     "--enable-features=NetworkServiceInProcess2",
