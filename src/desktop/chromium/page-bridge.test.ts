@@ -106,6 +106,14 @@ test("large messages keep their place between small ones, in both directions", a
   expect(await evaluate(window, size)).toEqual([1_000_000, [5, 700_000, 6, 700_000, 5]]);
 });
 
+test.each(["", "x"])(
+  "a large message keeps characters of two code units whole (after '%s')",
+  async (start) => {
+    const isSame = `(async (text) => (await bridge.request("echo", [text]))[0] === text)`;
+    expect(await evaluate(window, `${isSame}("${start}" + "😀".repeat(300_000))`)).toBe(true);
+  },
+);
+
 test.each([
   ["may load", "default-src 'self' 'unsafe-inline'"],
   ["may start no worker", "worker-src 'none'"],

@@ -67,7 +67,11 @@ async function findResponse(
     if (feed) return { status: 200, headers: { "content-type": "image/jpeg" }, body: await feed() };
     const messages = sources.files.get(name);
     if (messages) {
-      return { status: 200, headers: { "content-type": "application/json" }, body: encodeList(messages) };
+      return {
+        status: 200,
+        headers: { "content-type": "application/json" },
+        body: await encodeList(messages),
+      };
     }
     if (name === loaderWorkerName) {
       return {

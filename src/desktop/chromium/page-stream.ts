@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { setImmediate } from "node:timers/promises";
 import { findChange } from "../../shared/value-change.ts";
 import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
 import { markValue } from "./message-format.ts";
@@ -14,6 +15,8 @@ const bulkyBytes = 32 * 1024;
 const floodMs = 200;
 /** Queued messages travel together up to this size. */
 const batchBytes = 4 * 1024 * 1024;
+/** Encoding megabytes in one step would block the main process for more than a frame. */
+const charactersAtOnce = 256 * 1024;
 const maxUnderWay = 4;
 /** Above this many queued bytes the page counts as lagging. */
 const laggingBytes = 512 * 1024;
@@ -33,12 +36,20 @@ export class PreparedMessage {
 }
 
 /** Returns the messages as one JSON list, without joining their texts first. */
-export function encodeList(messages: readonly PreparedMessage[]): Buffer {
+export async function encodeList(messages: readonly PreparedMessage[]): Promise<Buffer> {
   const pieces = ["[", ...messages.flatMap(({ text }, index) => (index > 0 ? [",", text] : [text])), "]"];
   // Room for the worst case, because counting the bytes takes longer than writing them.
   const bytes = Buffer.allocUnsafe(pieces.reduce((sum, piece) => sum + piece.length * 3, 0));
   let used = 0;
-  for (const piece of pieces) used += bytes.write(piece, used);
+  for (const piece of pieces) {
+    for (let start = 0; start < piece.length; ) {
+      if (start > 0) await setImmediate();
+      let end = start + charactersAtOnce;
+      if (/[\uD800-\uDBFF]/.test(piece.charAt(end - 1))) end++;
+      used += bytes.write(piece.slice(start, end), used);
+      start = end;
+    }
+  }
   return bytes.subarray(0, used);
 }
 
