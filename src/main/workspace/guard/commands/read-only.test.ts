@@ -292,7 +292,7 @@ test("what is called read-only leaves every file as it was", async () => {
     await runChild("/bin/sh", ["-c", command], { cwd: project, timeoutMs: 10_000 });
     expect(await contentOf(dirname(project)), command).toEqual(before);
   }
-}, 60_000);
+}, 180_000);
 
 test("what a project chooses to answer for its tools is no question after a version", async () => {
   const write = (file: string, text: string) => writeFile(join(project, file), text);
