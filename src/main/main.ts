@@ -1,5 +1,4 @@
 import type { Desktop } from "../desktop/desktop.ts";
-import { releaseStartupMemory } from "./core/release-startup-memory.ts";
 import type { StartupLog } from "./core/startup-log.ts";
 import type { Approvals } from "./engine/approvals/approvals.ts";
 import { startComputer } from "./stages/computer.ts";
@@ -18,7 +17,6 @@ export async function startApplication(desktop: Desktop, log: StartupLog): Promi
   log.mark("app set up");
   const handlers = await startHandlers(core, workspace, computer, tasks);
   desktop.onBeforeQuit(() => disposeStages([core, workspace, computer, tasks, handlers], reportQuitFault));
-  core.startup.onSettled(() => void releaseStartupMemory());
 
   core.windows.createMainWindow();
   core.startup.mainWindowCreated();
