@@ -1,5 +1,5 @@
 import { isUtf8 } from "node:buffer";
-import type { Dirent } from "node:fs";
+import type { Dirent, Stats } from "node:fs";
 import { lstat, readdir, readFile, realpath, stat } from "node:fs/promises";
 import { errorCode } from "../../../shared/errors.ts";
 import { isInside } from "../../../shared/node/paths.ts";
@@ -43,17 +43,20 @@ export class FolderScans<Item> {
   ): Promise<readonly Item[]> {
     const key = `${role} ${path}`;
     const previous = this.scans.get(key);
-    const [listing, isUnchanged] = await Promise.all([
-      listFolder(path),
+    const [realPath, isUnchanged] = await Promise.all([
+      realpath(path).catch(ignoreSystemError),
       previous && this.checker.areCurrent(previous.files),
     ]);
     // Items hold translated warnings.
-    const fingerprint = [currentLocale(), listing?.realPath, listing?.entries.map(describeEntry)].join("\0");
+    const fingerprint = `${currentLocale()} ${realPath}`;
     if (isUnchanged && previous?.fingerprint === fingerprint) return previous.items;
 
     this.scans.delete(key);
+    if (realPath === undefined) return [];
+    const folder = new FolderReader(realPath);
+    // The folder's own stamp changes when an entry is added, removed or renamed.
+    const listing = await folder.stamp(realPath).then(() => listFolder(realPath), ignoreSystemError);
     if (!listing) return [];
-    const folder = new FolderReader(listing.realPath);
     const entries = listing.entries.sort((one, other) => byName.compare(one.name, other.name));
     const read = await Promise.all(entries.map((entry) => readEntry(entry, folder)));
     const items = read.filter((item) => item !== undefined);
@@ -74,12 +77,18 @@ export class FolderReader {
     this.realPath = realPath;
   }
 
+  /** Notes the path's present state. Call it before reading, so that a change in between is noticed. */
+  async stamp(path: string): Promise<Stats> {
+    this.files.set(path, stampOf(undefined));
+    const status = await lstat(path);
+    this.files.set(path, stampOf(status));
+    if (Date.now() - status.ctimeMs < timestampPrecisionMs) this.isReusable = false;
+    return status;
+  }
+
   async read(path: string, maxBytes: number): Promise<FileResult> {
     try {
-      this.files.set(path, stampOf(undefined));
-      let status = await lstat(path);
-      this.files.set(path, stampOf(status));
-      if (Date.now() - status.ctimeMs < timestampPrecisionMs) this.isReusable = false;
+      let status = await this.stamp(path);
       if (status.isSymbolicLink()) {
         const reason = await this.findLinkProblem(path);
         if (reason) return { kind: "unusable", reason };
@@ -117,9 +126,10 @@ export async function listFolder(path: string) {
     const [realPath, entries] = await Promise.all([realpath(path), readdir(path, { withFileTypes: true })]);
     return { realPath, entries };
   } catch (error) {
-    if (errorCode(error) === undefined) throw error;
-    return undefined;
+    return ignoreSystemError(error);
   }
 }
 
-const describeEntry = (entry: Dirent): string => (entry.isDirectory() ? `${entry.name}/` : entry.name);
+function ignoreSystemError(error: unknown): undefined {
+  if (errorCode(error) === undefined) throw error;
+}
