@@ -85,7 +85,9 @@ test.for(localAgentIds)(
     await installRealAgent(id, bus.folder, models.url);
 
     const card = await openAgentSettings(page, name);
-    await checkAgain(page);
+    // On a busy machine an agent can take longer to tell its version than the application waits.
+    do await checkAgain(page);
+    while (await card.getByText("Could not be checked").isVisible());
     await card.getByRole("button", { name: `Use an API key for ${name}` }).click();
     const key = `sk-made-up-key-for-${id}`;
     await card.getByPlaceholder("Paste your API key").fill(key);
