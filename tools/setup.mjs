@@ -185,7 +185,10 @@ function installDebianPackages(/** @type {readonly string[]} */ names) {
   const install = `apt-get install --yes --no-install-recommends ${wanted}`;
   const administrator = findAdministrator();
   if (administrator === undefined) {
-    const command = exists("sudo") ? `sudo ${install}` : `su -c "${install}"`;
+    // On a new machine there may be no package lists yet.
+    const command = exists("sudo")
+      ? `sudo apt-get update && sudo ${install}`
+      : `su -c "apt-get update && ${install}"`;
     stop(`Some programs are missing. Install them with this, then try again:\n\n  ${command}\n`);
   }
   console.error(`Installing ${wanted} …`);
