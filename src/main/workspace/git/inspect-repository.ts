@@ -26,6 +26,7 @@ export interface Inspection {
   readonly isUncertain: boolean;
   /** Set when the repository names a working tree, which could be the person's home folder. */
   readonly workTree?: string;
+  readonly isWorkTree: boolean;
   /** The folder's path within its repository: empty for the top, else ending in "/". */
   readonly prefix: string;
   /** It has a hook that even "git status" runs. Our own git calls run no hooks. */
@@ -58,7 +59,7 @@ export async function inspectRepository(
   if (settings.some(({ key }) => key.includes("\uFFFD"))) throw new GitUnavailable("bad config name");
   const hasIncludes = own.some(({ key }) => /^include(?:if)?\./.test(key));
   const isIncomplete = !repository.index && [...files.values()].some((state) => state !== missing);
-  const { prefix } = repository;
+  const { isWorkTree, prefix } = repository;
   const hasHookForLooking = repository.hook !== undefined && files.get(repository.hook) !== missing;
   const itself = { settings, files, isUncertain: hasIncludes || isIncomplete, hasHookForLooking };
 
@@ -78,6 +79,7 @@ export async function inspectRepository(
     files: new Map([...links, ...all.flatMap((each) => [...each.files])]),
     isUncertain: all.some((each) => each.isUncertain),
     ...(workTree && { workTree }),
+    isWorkTree,
     prefix,
     hasHookForLooking: all.some((each) => each.hasHookForLooking),
   };
@@ -107,6 +109,7 @@ async function startGit(
 interface Repository {
   /** The folder from which the paths in the index count. */
   readonly top: GitPlace;
+  readonly isWorkTree: boolean;
   readonly prefix: string;
   /** Empty when there is no repository. */
   readonly index: string;
@@ -121,14 +124,15 @@ const ownFiles = ["index", "config", "config.worktree", "commondir", "HEAD", "ob
 async function findRepository(place: GitPlace, workTree?: string): Promise<Repository> {
   const args = [
     "rev-parse",
+    "--is-inside-work-tree",
     "--show-cdup",
     "--show-prefix",
     "--git-common-dir",
     ...ownFiles.flatMap((name) => ["--git-path", name]),
   ];
   const found = await startGit(place, args, gitEnvironment(safeSettings, workTree));
-  const lines = found.code === 0 ? found.stdout.toString().split("\n").slice(0, -1) : ["/"];
-  const [up = "", prefix = "", common, ...names] = lines;
+  const lines = found.code === 0 ? found.stdout.toString().split("\n").slice(0, -1) : ["false", "/"];
+  const [isWorkTree, up = "", prefix = "", common, ...names] = lines;
   const paths = names.map((name) => resolve(place.folder, name));
   const hook = common && resolve(place.folder, common, "hooks/post-index-change");
   if (paths.length > ownFiles.length) throw new GitUnavailable("a line break in the repository's path");
@@ -136,7 +140,14 @@ async function findRepository(place: GitPlace, workTree?: string): Promise<Repos
   // A new repository further down would take this one's place.
   const entries = foldersUpTo(place.folder, top).map((folder) => join(folder, ".git"));
   const files = [...paths, ...entries, ...(hook ? [hook] : [])];
-  return { top: { ...place, folder: top }, prefix, index: paths[0] ?? "", hook, files };
+  return {
+    top: { ...place, folder: top },
+    isWorkTree: isWorkTree === "true",
+    prefix,
+    index: paths[0] ?? "",
+    hook,
+    files,
+  };
 }
 
 async function listSettings(place: GitPlace): Promise<readonly ListedSetting[]> {

@@ -3,7 +3,7 @@ import { runChild } from "../../../shared/node/run-child.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { lastLines } from "../program-messages.ts";
 import { gitEnvironment, safeSettings } from "./git-environment.ts";
-import { type GitPlace, GitUnavailable, placeArguments } from "./inspect-repository.ts";
+import { type GitPlace, GitUnavailable, type Inspection, placeArguments } from "./inspect-repository.ts";
 import { inspectOnce } from "./known-repositories.ts";
 import type { GitSetting } from "./program-settings.ts";
 
@@ -118,18 +118,19 @@ const toList = (settings: GitOptions["settings"] = {}): readonly GitSetting[] =>
   Object.entries(settings).map(([key, value]) => ({ key, value }));
 
 /** The folder's path within its repository: empty for the top, else ending in "/". */
-export async function findPrefix(folder: string): Promise<string> {
+export const findPrefix = async (folder: string): Promise<string> => (await inspect(folder))?.prefix ?? "";
+
+export const isWorkTree = async (folder: string): Promise<boolean> =>
+  (await inspect(folder))?.isWorkTree ?? false;
+
+/** Returns undefined if git is missing or can't inspect the repository. */
+async function inspect(folder: string): Promise<Inspection | undefined> {
   try {
-    return (await inspectOnce({ folder })).prefix;
+    return await inspectOnce({ folder });
   } catch (error) {
-    if (error instanceof GitUnavailable) return "";
+    if (error instanceof GitUnavailable) return undefined;
     throw error;
   }
-}
-
-export async function isWorkTree(folder: string): Promise<boolean> {
-  const { stdout } = await runGit(folder, ["rev-parse", "--is-inside-work-tree"]);
-  return stdout.toString().trim() === "true";
 }
 
 /** Returns the repository's top folder. Throws git's error message if there is none. */
