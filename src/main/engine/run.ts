@@ -32,6 +32,12 @@ export class Run {
   readonly checkRound?: CheckRound;
 
   private readonly controller = new AbortController();
+  private reportRequest = () => {};
+  /** Resolves when the first request to the model is on its way, or when the run is over. */
+  readonly firstRequest = new Promise<void>((resolve) => {
+    this.reportRequest = resolve;
+    this.signal.addEventListener("abort", () => resolve());
+  });
 
   constructor(checkRound?: CheckRound) {
     this.checkRound = checkRound;
@@ -48,6 +54,10 @@ export class Run {
 
   get isOver(): boolean {
     return this.signal.aborted;
+  }
+
+  requestSent(): void {
+    this.reportRequest();
   }
 
   /** Returns false if it had already ended: only the first caller may report the end. */

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises";
 import { untilAborted } from "../../../agent/until-aborted.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { RunRecord } from "../../../shared/threads/thread-items.ts";
@@ -7,17 +8,28 @@ import type { RunChanges } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
 
+/** In which a request that has just been made gets a connection and is written. */
+const requestHeadStartMs = 10;
+
 /**
  * Snapshots the folder before a run, so that the run can be undone. Only the agent's first changing tool call
- * waits for it.
+ * waits for it. Starting git blocks this process for milliseconds, so with `afterRequest` the model gets the
+ * message first.
  */
-export function recordStart(context: EngineContext, thread: LiveThread, run: Run): void {
+export function recordStart(
+  context: EngineContext,
+  thread: LiveThread,
+  run: Run,
+  { afterRequest = false } = {},
+): void {
   const { snapshots } = context;
   const { cwd, remote } = thread.summary;
   if (remote) return;
   // The previous run's final snapshot comes first, so that its changes stay its own.
-  thread.recording = Promise.resolve(thread.recording).then(async () => {
+  const mayStart = afterRequest && run.firstRequest.then(() => wait(requestHeadStartMs));
+  thread.recording = Promise.all([thread.recording, mayStart]).then(async () => {
     try {
+      run.signal.throwIfAborted();
       const before = await untilAborted(run.signal, snapshots.snapshot(cwd, `before ${run.itemId}`));
       thread.changeItem("user", run.itemId, { run: { before, files: [] } });
     } catch (error) {

@@ -107,7 +107,7 @@ async function open(
   threads.bindSession(sessionId, thread);
   thread.change({ sessionId, seedMessages: undefined });
   recordDelivery();
-  void forgetFormerSessions(context, thread);
+  void run.firstRequest.then(() => forgetFormerSessions(context, thread));
   return { end: turn };
 }
 
@@ -138,7 +138,7 @@ async function prepare(
   message: Message,
 ) {
   const { cwd, remote } = thread.summary;
-  recordStart(context, thread, run);
+  recordStart(context, thread, run, { afterRequest: true });
   const [prompt, isRepository] = await Promise.all([
     composePrompt(context, thread, session, message),
     remote ? false : context.project.isWorkTree(cwd),

@@ -21,7 +21,9 @@ export function modelConnection(context: EngineContext, thread: LiveThread): Thr
   const send: ModelFetch = (url, request) => {
     // The body begins with its model.
     latestModelId = /^\{"model":"([^"\\]+)"/.exec(request.body)?.[1] ?? modelId;
-    return fetch(url, request);
+    const response = fetch(url, request);
+    thread.run?.requestSent();
+    return response;
   };
   return {
     modelId,
