@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { joinClasses } from "../join-classes.ts";
 import { useLocale } from "../state/locale.tsx";
+import chipStyles from "./chip.module.css";
 import styles from "./dropdown.module.css";
 import { CheckIcon, ChevronDownIcon, SearchIcon } from "./icons.tsx";
 import { type HorizontalSide, useFlipVertical, type VerticalSide } from "./placement.ts";
@@ -40,11 +41,11 @@ export function Dropdown(props: DropdownProps) {
   const placeholder = props.placeholder ?? t("wb.dropdown.selectPlaceholder");
 
   return (
-    <div ref={root} className={joinClasses(styles.root, styles[look])}>
+    <div ref={root} className={joinClasses(chipStyles.root, styles[look])}>
       <button
         ref={chip}
         type="button"
-        className={styles.chip}
+        className={chipStyles.chip}
         disabled={props.disabled}
         aria-haspopup="listbox"
         aria-expanded={isOpen}
@@ -58,10 +59,10 @@ export function Dropdown(props: DropdownProps) {
         }}
       >
         {icon}
-        <span className={styles.chipText}>
+        <span className={chipStyles.text}>
           {props.chipLabel?.(selected) ?? selected?.label ?? placeholder}
         </span>
-        <ChevronDownIcon size={13} className={styles.chevron} />
+        <ChevronDownIcon size={13} className={chipStyles.chevron} />
       </button>
       {isOpen && <DropdownList {...props} align={align} direction={direction} onClose={close} />}
     </div>

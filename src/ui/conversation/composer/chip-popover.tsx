@@ -1,4 +1,5 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import chipStyles from "../../base/controls/chip.module.css";
 import { ChevronDownIcon } from "../../base/controls/icons.tsx";
 import { handleMenuArrowKeys } from "../../base/controls/menu-keys.ts";
 import { clipRectOf, type HorizontalSide, popoverMargin } from "../../base/controls/placement.ts";
@@ -32,7 +33,7 @@ export function ChipPopover({ text, icon, label, hint, disabled, look = "chip", 
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the chip and the popover inside
     <div
       ref={root}
-      className={styles.root}
+      className={chipStyles.root}
       onKeyDown={(event) => {
         if (!isOpen || event.key !== "Escape") return;
         event.preventDefault();
@@ -47,7 +48,7 @@ export function ChipPopover({ text, icon, label, hint, disabled, look = "chip", 
         ref={chip}
         type="button"
         className={joinClasses(
-          styles.chip,
+          chipStyles.chip,
           !text && styles.round,
           look === "text" && styles.asText,
           rest.isDangerous && styles.dangerous,
@@ -62,8 +63,8 @@ export function ChipPopover({ text, icon, label, hint, disabled, look = "chip", 
         {icon}
         {text && (
           <>
-            <span className={styles.chipText}>{text}</span>
-            <ChevronDownIcon size={look === "text" ? 12 : 13} className={styles.chevron} />
+            <span className={chipStyles.text}>{text}</span>
+            <ChevronDownIcon size={look === "text" ? 12 : 13} className={chipStyles.chevron} />
           </>
         )}
       </button>
