@@ -1,7 +1,8 @@
 import { type ReactNode, useState } from "react";
 import type { NoticeItem } from "../../../shared/threads/thread-items.ts";
 import { Button } from "../../base/controls/button.tsx";
-import { AlertIcon, ChevronRightIcon, InfoIcon, PlayIcon } from "../../base/controls/icons.tsx";
+import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
+import { AlertIcon, InfoIcon, PlayIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useRememberedState } from "../remembered-state.ts";
@@ -52,7 +53,7 @@ export function NoticeCard({ item, canContinue, onContinue, fallback }: NoticeCa
             aria-expanded={isOpen}
             onClick={() => setIsOpen(!isOpen)}
           >
-            <ChevronRightIcon size={12} />
+            <DisclosureChevron />
             {t("panel.thread.technicalDetails")}
           </button>
         )}

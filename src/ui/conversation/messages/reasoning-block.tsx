@@ -1,4 +1,5 @@
-import { ChevronRightIcon, SparkIcon } from "../../base/controls/icons.tsx";
+import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
+import { SparkIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useRememberedState } from "../remembered-state.ts";
@@ -22,7 +23,7 @@ export function ReasoningBlock({ id, text, isLive }: ReasoningBlockProps) {
         <span className={joinClasses(isLive && styles.shimmer)}>
           {t(isLive ? "panel.thread.thinking" : "panel.thread.thought")}
         </span>
-        <ChevronRightIcon size={12} className={styles.chevron} />
+        <DisclosureChevron className={styles.chevron} />
       </button>
       {isOpen && <div className={joinClasses("selectable", styles.thought)}>{text}</div>}
     </div>

@@ -1,14 +1,8 @@
 import { useContext, useState } from "react";
 import type { RunRecord, UserItem } from "../../../shared/threads/thread-items.ts";
 import { Button } from "../../base/controls/button.tsx";
-import {
-  AlertIcon,
-  ChevronRightIcon,
-  ExternalLinkIcon,
-  PencilIcon,
-  RedoIcon,
-  UndoIcon,
-} from "../../base/controls/icons.tsx";
+import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
+import { AlertIcon, ExternalLinkIcon, PencilIcon, RedoIcon, UndoIcon } from "../../base/controls/icons.tsx";
 import { LineCounts } from "../../base/controls/line-counts.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { OpenTargetContext } from "../markdown/open-target.ts";
@@ -88,7 +82,7 @@ function Card({
               removed={sum(files.map(({ deletions }) => deletions))}
             />
           )}
-          <ChevronRightIcon size={12} className={styles.chevron} />
+          <DisclosureChevron className={styles.chevron} />
         </button>
         <div className={styles.buttons}>
           {!undone &&

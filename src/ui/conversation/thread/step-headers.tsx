@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { formatLocaleNumber } from "../../../shared/texts/numbers.ts";
-import { ChevronRightIcon } from "../../base/controls/icons.tsx";
+import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./step-headers.module.css";
@@ -51,7 +51,7 @@ function Header({
       onClick={onToggle}
     >
       {children}
-      <ChevronRightIcon size={12} className={styles.chevron} />
+      <DisclosureChevron className={styles.chevron} />
     </button>
   );
 }

@@ -1,7 +1,8 @@
 import { isMcpToolName, parseMcpToolName } from "../../../shared/settings/mcp-names.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { commandTools, editTools } from "../../../shared/threads/tool-names.ts";
-import { CheckIcon, ChevronRightIcon, CloseIcon, ShieldIcon, TrashIcon } from "../../base/controls/icons.tsx";
+import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
+import { CheckIcon, CloseIcon, ShieldIcon, TrashIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./approval-prompt.module.css";
@@ -57,7 +58,7 @@ export function PermissionPrompt(props: PermissionPromptProps) {
       ) : hasDetails ? (
         <details className={styles.details}>
           <summary>
-            <ChevronRightIcon size={12} />
+            <DisclosureChevron />
             <span>{t("panel.thread.approval.details")}</span>
             <code dir="ltr">
               {showHiddenCharacters(text.slice(0, summaryCharacters)).replaceAll("\n", " ⏎ ")}

@@ -2,7 +2,8 @@ import { memo } from "react";
 import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { ToolItem } from "../../../shared/threads/thread-items.ts";
 import { commandTools, editTools } from "../../../shared/threads/tool-names.ts";
-import { CheckIcon, ChevronRightIcon, SparkIcon } from "../../base/controls/icons.tsx";
+import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
+import { CheckIcon, SparkIcon } from "../../base/controls/icons.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -66,7 +67,7 @@ export const ToolCard = memo(function ToolCard({ approval, ...answers }: ToolCar
           </span>
         )}
         <Tags item={item} />
-        <ChevronRightIcon size={12} className={styles.chevron} />
+        <DisclosureChevron className={styles.chevron} />
       </button>
       {thumb && (
         <div className={styles.thumb}>

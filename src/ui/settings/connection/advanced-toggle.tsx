@@ -1,4 +1,4 @@
-import { ChevronRightIcon } from "../../base/controls/icons.tsx";
+import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
 import { useSettings } from "../settings-context.ts";
@@ -15,7 +15,7 @@ export function AdvancedToggle() {
       className={styles.advanced}
       onClick={connection.toggleAdvanced}
     >
-      <ChevronRightIcon size={14} />
+      <DisclosureChevron size={14} />
       <span>
         <strong>{t("settings.connection.advanced.title")}</strong>
         <small>{t("settings.connection.advanced.desc")}</small>

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useMemo, useReducer, useRef, useState } from "react";
 import { Button, IconButton } from "../../base/controls/button.tsx";
-import { ArchiveIcon, ChevronRightIcon, CloseIcon, PinIcon, SearchIcon } from "../../base/controls/icons.tsx";
+import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
+import { ArchiveIcon, CloseIcon, PinIcon, SearchIcon } from "../../base/controls/icons.tsx";
 import { type ListEntry, LongList, type LongListHandle } from "../../base/controls/long-list.tsx";
 import { CountBadge } from "../../base/controls/marks.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -186,7 +187,7 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
               aria-expanded={isArchiveOpen}
               onClick={() => setIsArchiveOpen(!isArchiveOpen)}
             >
-              <ChevronRightIcon size={11} className={styles.chevron} />
+              <DisclosureChevron size={11} />
               <ArchiveIcon size={12} />
               {t("wb.sidebar.archiveSection")}
               <CountBadge count={isFiltered ? archived.length : archivedCount} />
