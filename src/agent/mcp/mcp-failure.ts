@@ -7,8 +7,11 @@ export const maxMessageBytes = 10_000_000;
 
 /** A failure in words that a person can act on. */
 export class McpFailure extends Error {
-  /** "refused": the server is fine and turned this request down. Otherwise the connection is of no more use. */
-  readonly kind: "refused" | "timeout" | "broken";
+  /**
+   * "refused": the server is fine and turned this request down. Otherwise the connection is of no more use.
+   * "unread": the server has not carried out the request. After a restart it no longer knows the session.
+   */
+  readonly kind: "refused" | "timeout" | "unread" | "broken";
 
   constructor(message: string, kind: McpFailure["kind"] = "broken") {
     super(message);
@@ -47,7 +50,9 @@ export function toFailure(error: unknown): McpFailure {
   const notMcp = translate("core.mcp.failures.notMcp");
   if (status < 300) return new McpFailure(notMcp);
   const answered = translate("core.mcp.failures.httpStatus", { status });
-  return new McpFailure([400, 404, 405, 406].includes(status) ? `${answered} ${notMcp}` : answered);
+  return [400, 404, 405, 406].includes(status)
+    ? new McpFailure(`${answered} ${notMcp}`, "unread")
+    : new McpFailure(answered);
 }
 
 /** The library gives -1 for an answer of the wrong content type. */

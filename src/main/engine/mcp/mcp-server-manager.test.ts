@@ -89,6 +89,16 @@ test.each(["http", "sse"] as const)(
   },
 );
 
+test("a restarted HTTP server, which no longer knows the session, costs no call", async () => {
+  const { add, tools } = await openManager();
+  const server = await startRemoteServer("http");
+  await add("all", { transport: "http", url: server.url });
+  const offered = await tools();
+  await server.kill();
+  onTestFinished((await startRemoteServer("http", server.port)).kill);
+  expect(await call(offered, "all", "echo", { message: "one" })).toBe("Echo: one");
+});
+
 test("servers connect side by side, callers share each attempt, and a silent one is left out", async () => {
   const { add, tools, manager, project } = await openManager();
   await add("silent", { command: "sleep", args: ["60"], timeoutSec: 5 });

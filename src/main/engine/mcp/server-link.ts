@@ -45,13 +45,21 @@ export class ServerLink {
     input: unknown,
     signal: AbortSignal,
   ): Promise<ToolOutput> {
-    const attempt = this.attemptFor(target);
-    await untilAborted(signal, attempt.ready);
+    const call = async () => {
+      const attempt = this.attemptFor(target);
+      await untilAborted(signal, attempt.ready);
+      try {
+        return await attempt.connection.callTool(name, input, signal);
+      } catch (error) {
+        // A server that turned a call down, or whose caller was stopped, keeps its state.
+        if (error instanceof McpFailure && error.kind !== "refused") this.retire(attempt);
+        throw error;
+      }
+    };
     try {
-      return await attempt.connection.callTool(name, input, signal);
+      return await call();
     } catch (error) {
-      // A server that turned a call down, or whose caller was stopped, keeps its state.
-      if (error instanceof McpFailure && error.kind !== "refused") this.retire(attempt);
+      if (error instanceof McpFailure && error.kind === "unread") return call();
       throw error;
     }
   }
