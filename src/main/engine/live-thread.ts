@@ -22,6 +22,8 @@ export class LiveThread {
   session?: AgentSession;
   /** Resolves when the pending snapshot, before a run or after the last one, is stored. Never rejects. */
   recording?: Promise<unknown>;
+  /** Queued messages that are being sent, by their ids. */
+  readonly leavingQueue = new Set<string>();
   /** The notice that the account can't send images appears once per thread. */
   hasBeenToldOfImages = false;
 

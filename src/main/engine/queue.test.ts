@@ -114,6 +114,25 @@ test("an agent at work reads a steering message before its next request", async 
   expect(gateway.chats[1]?.messages.at(-1)?.content).toBe("Be quick");
 });
 
+test("a queued message that the person sends twice in a row reaches the agent once", async () => {
+  const gate = closedGate();
+  const { engine, request, seen, send } = await openTestEngine({
+    replies: [
+      { ...working(gate.opened), toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }] },
+      { text: "Done." },
+    ],
+  });
+  const threadId = await engine.startThread(request());
+  await seen(threadId, ({ items }) => items.length > 1);
+  await send(threadId, "Two", { delivery: "queue" });
+  const [two] = (await engine.getThread(threadId))?.queue ?? [];
+  const sendNow = () => engine.sendQueuedMessageNow(threadId, two?.id ?? "");
+  await Promise.all([sendNow(), sendNow()]);
+  gate.open();
+  const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Done."));
+  expect(linesOf(thread).filter((line) => line === "user Two")).toHaveLength(1);
+});
+
 test("two messages at once begin one run, and the other one waits for its end", async () => {
   const { engine, request, idle, seen, send, gateway } = await openTestEngine({
     replies: [{ text: "One." }],

@@ -48,7 +48,7 @@ export interface SendMessageRequest extends MessageParts {
 }
 
 /** Start a run, wait for the end of the current one, or join it. */
-type Delivery = "send" | "queue" | "steer";
+export type Delivery = "send" | "queue" | "steer";
 
 export interface ThreadPatch {
   readonly title?: string;

@@ -1,8 +1,7 @@
-import { errorMessage } from "../../../shared/errors.ts";
-import { translate } from "../../../shared/texts/translate.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { recordFailure } from "../runs/fail-run.ts";
+import { sendQueuedMessage } from "./send-queued-message.ts";
 
 const drainAfterMs = 60;
 
@@ -17,17 +16,11 @@ export function drainQueue(context: EngineContext, thread: LiveThread): void {
     // Meanwhile the person may have sent something, or changed the queue.
     if (!next || !isReady(thread) || context.threads.find(thread.id) !== thread) return;
     try {
-      await context.send({ ...next, threadId: thread.id, delivery: "send" }, { queueId: next.id });
+      await sendQueuedMessage(context, thread, next, "send");
     } catch (error) {
-      announceReturnedMessage(thread, error);
       recordFailure(context, thread, error);
     }
   }, drainAfterMs);
-}
-
-export function announceReturnedMessage(thread: LiveThread, error: unknown): void {
-  const reason = errorMessage(error);
-  thread.addNotice(translate("core.fixes.queueReturned", { reason }), "warn");
 }
 
 function isReady({ run, state }: LiveThread): boolean {

@@ -1,7 +1,7 @@
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
-import { announceReturnedMessage, drainQueue } from "./drain-queue.ts";
+import { drainQueue } from "./drain-queue.ts";
 import {
   editQueuedMessage,
   findQueuedMessage,
@@ -9,6 +9,7 @@ import {
   moveQueuedEntry,
   withoutMessage,
 } from "./queued-messages.ts";
+import { sendQueuedMessage } from "./send-queued-message.ts";
 
 type Queue = readonly QueuedMessage[];
 
@@ -58,13 +59,7 @@ export function queueOperations(context: EngineContext) {
     async sendQueuedMessageNow(threadId: string, queueId: string): Promise<void> {
       const thread = await load(threadId);
       const message = findQueuedMessage(thread.state.queue ?? [], queueId);
-      const delivery = thread.run ? "steer" : "send";
-      try {
-        await context.send({ ...message, threadId, delivery }, { queueId });
-      } catch (error) {
-        announceReturnedMessage(thread, error);
-        throw error;
-      }
+      await sendQueuedMessage(context, thread, message, thread.run ? "steer" : "send");
     },
   };
 }
