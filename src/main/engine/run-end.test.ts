@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { closedGate } from "../../../tools/gateway/gate.ts";
 import { openTestStore } from "../core/store/testing/open-test-store.ts";
 import type { CheckRound } from "./checks/check-round.ts";
 import type { RunHooks } from "./engine-parts.ts";
@@ -34,6 +35,33 @@ test("checks look at the changes of every run, and what they find is mended befo
   expect(outcomes.map(({ outcome }) => outcome)).toEqual(["done", "done", "done", "done"]);
   // The person is notified only when the task has really finished.
   expect(notices).toHaveLength(2);
+});
+
+test("a task that is stopped just as its checks begin another run has not failed", async () => {
+  const gate = closedGate();
+  let begun = 0;
+  const { engine, request, idle, notices } = await openTestEngine({
+    replies: [{ text: "Changed." }],
+    overrides: {
+      hooks: {
+        hooksFor: () => ({}),
+        checkRun: async () => ({ round: 1, prompt: "Mend it", errorCount: 1, errorSummary: "a.txt: 1" }),
+      },
+      limits: {
+        async assertMayWork() {
+          if (++begun > 1) await gate.opened;
+        },
+        enforce() {},
+      },
+    },
+  });
+  const threadId = await engine.startThread(request());
+  await expect.poll(() => begun).toBe(2);
+  await engine.stopThread(threadId);
+  gate.open();
+  expect(linesOf(await idle(threadId))).toEqual(["user Do it", "assistant Changed.", "notice Stopped."]);
+  await expect.poll(() => notices).toMatchObject([{ kind: "done" }]);
+  expect((await engine.getThread(threadId))?.items.at(-1)).toMatchObject({ tone: "info" });
 });
 
 test("a run keeps the folder's state before and after it, also when it is stopped", async () => {

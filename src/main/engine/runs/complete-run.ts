@@ -17,8 +17,11 @@ export async function completeRun(context: EngineContext, thread: LiveThread, ru
   try {
     if (await isContinued(context, thread, run)) return;
   } catch (error) {
-    recordFailure(context, thread, error);
-    ending = "error";
+    // Once the person has stopped the task, nothing more can fail.
+    if (!run.isOver) {
+      recordFailure(context, thread, error);
+      ending = "error";
+    }
   }
   if (run.end()) {
     thread.run = undefined;

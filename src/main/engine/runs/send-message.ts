@@ -45,22 +45,24 @@ async function beginRun(
   request: SendMessageRequest,
   origin: MessageOrigin,
 ): Promise<void> {
-  const previous = thread.run;
+  const checkedRun = thread.run;
   const run = new Run(origin.checkRound);
-  thread.run = run;
+  // The checks of a run belong to it until they begin another one, so until then Stop ends the first.
+  if (!checkedRun) thread.run = run;
   try {
     await assertFolderExists(thread.summary.cwd, thread.summary);
     await assertMayContinue(context, thread, request);
     const attachments = await context.attachments.ingest(thread, request.paths ?? []);
     await leaveLocalAgent(context, thread, request.modelId);
     // The person may have stopped or deleted the task meanwhile.
-    if (run.isOver) throw new Error(translate("core.engine.stoppedNote"));
+    if (run.isOver || checkedRun?.isOver) throw new Error(translate("core.engine.stoppedNote"));
+    thread.run = run;
     const message = addMessage(thread, run, { ...request, attachments }, origin.queueId);
-    previous?.end();
+    checkedRun?.end();
     void giveToAgent(context, thread, run, message);
   } catch (error) {
     if (run.end() && thread.run === run) {
-      thread.run = previous;
+      thread.run = undefined;
       // Messages that were queued meanwhile would wait for a run that never begins.
       pauseQueue(thread);
     }
