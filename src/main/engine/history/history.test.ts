@@ -1,6 +1,6 @@
 import { readFile, rename, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { writeFiles } from "../../workspace/git/testing/temporary-repository.ts";
 import { agentRules } from "../agent-texts.ts";
@@ -175,3 +175,19 @@ test.each([
     expect(await readFile(join(bin, name), "utf8")).toBe("mine\n");
   },
 );
+
+test("a message can be pinned while files and conversation go back to before it", async () => {
+  const trash = vi.fn<(path: string) => Promise<void>>();
+  const { engine, start } = await openRepositoryEngine(
+    { "a.txt": "0\n" },
+    { replies: [writes("new.txt", "1"), { text: "Done." }], trash },
+  );
+  const thread = await start();
+  trash.mockImplementation(async (path) => {
+    await engine.pinMessage(thread.summary.id, messageId(thread), true);
+    await rm(path);
+  });
+  await engine.restoreCheckpoint(thread.summary.id, messageId(thread));
+  expect(trash).toHaveBeenCalledOnce();
+  expect((await engine.getThread(thread.summary.id))?.items).toMatchObject([{ kind: "notice" }]);
+});

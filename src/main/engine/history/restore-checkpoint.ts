@@ -1,6 +1,6 @@
 import { textOf } from "../../../agent/history.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import type { Checkpoint, RunRecord, UserItem } from "../../../shared/threads/thread-items.ts";
+import type { Checkpoint, RunRecord, ThreadItem, UserItem } from "../../../shared/threads/thread-items.ts";
 import { AgentSession } from "../agent-session.ts";
 import { agentRules } from "../agent-texts.ts";
 import type { EngineContext } from "../engine-context.ts";
@@ -67,14 +67,21 @@ export async function restoreItem(
   await dropSession(context, thread);
   thread.session = session;
   threads.bindSession(session.id, thread);
-  const { items } = thread.state;
   thread.change({
-    items: items.slice(0, items.indexOf(item)),
+    items: itemsBefore(thread, item.id),
     plan: [],
     sessionId: session.id,
     seedMessages: undefined,
   });
   return [];
+}
+
+/** The person may pin a message at any time, which makes a new record of it: only its id stays the same. */
+export function itemsBefore({ state: { items } }: LiveThread, itemId: string): readonly ThreadItem[] {
+  return items.slice(
+    0,
+    items.findIndex(({ id }) => id === itemId),
+  );
 }
 
 async function openEarlierSession(
@@ -100,8 +107,8 @@ async function stepsBackTo(
   thread: LiveThread,
   item: UserItem,
 ): Promise<readonly Step[]> {
-  const { items } = thread.state;
-  const runs = items.slice(items.indexOf(item)).flatMap((each) => (each.kind === "user" && each.run) || []);
+  const since = thread.state.items.slice(itemsBefore(thread, item.id).length);
+  const runs = since.flatMap((each) => (each.kind === "user" && each.run) || []);
   const steps: Step[] = [];
   for (const [index, { before, after, undone }] of runs.entries()) {
     if (undone) continue;

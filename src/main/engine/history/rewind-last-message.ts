@@ -6,7 +6,7 @@ import { stopThread } from "../runs/stop-thread.ts";
 import { dropSession } from "../sessions/drop-session.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
 import { digestHistory } from "./digest-history.ts";
-import { hasCheckpoint, restoreItem } from "./restore-checkpoint.ts";
+import { hasCheckpoint, itemsBefore, restoreItem } from "./restore-checkpoint.ts";
 
 /** With conflicts (files that have been changed since the run), nothing was taken back. */
 export type RewindOutcome = RewoundMessage | { readonly conflicts: readonly string[] };
@@ -36,8 +36,7 @@ export async function rewindLastMessage(
       return conflicts.length > 0 ? { conflicts } : { text: item.text, filesKept: false };
     }
     await dropSession(context, thread);
-    const { items } = thread.state;
-    const kept = items.slice(0, items.indexOf(item));
+    const kept = itemsBefore(thread, itemId);
     const seedMessages = digestHistory(kept);
     thread.change({
       items: kept,
