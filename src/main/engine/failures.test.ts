@@ -88,6 +88,31 @@ test("a task that can't begin leaves no copy of its project behind", async () =>
   expect(await engine.listThreads()).toEqual([]);
 });
 
+test("a comparison that can't begin with every model leaves no agent at work", async () => {
+  let copies = 0;
+  const { engine, request, project, outcomes } = await openTestEngine({
+    replies: [{ waitMs: Number.POSITIVE_INFINITY }],
+    overrides: {
+      project: {
+        isWorkTree: async () => true,
+        hasCommits: async () => true,
+        readMentionedFile: async () => "",
+      },
+      worktrees: {
+        async make() {
+          if (++copies > 1) throw new Error("The disk is full.");
+          return { cwd: project, worktree: { path: project, branch: "b", base: "1a" } };
+        },
+        remove: async () => {},
+      },
+    },
+  });
+  const race = engine.startRace({ ...request(), modelIds: ["gpt-6-luna", "claude-opus-5"] });
+  await expect(race).rejects.toThrow("The disk is full.");
+  expect(await engine.listThreads()).toEqual([]);
+  expect(outcomes).toMatchObject([{ outcome: "stopped" }]);
+});
+
 test("a task leaves the agent of another program only for a message that can be sent", async () => {
   const closed: string[] = [];
   const first = await openTestEngine();

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { RaceRequest } from "../../../shared/threads/requests.ts";
 import type { EngineContext } from "../engine-context.ts";
+import { deleteThreads } from "../threads/delete-threads.ts";
 import { giveToAgent } from "./give-to-agent.ts";
 import { createWithMessage } from "./start-thread.ts";
 
@@ -23,11 +24,19 @@ export async function startRace(context: EngineContext, request: RaceRequest): P
   }
   const group = randomUUID();
   const threadIds: string[] = [];
-  for (const modelId of modelIds) {
-    const worktree = await worktrees.make(request.projectPath, `yaris-${modelId}`);
-    const started = await createWithMessage(context, { ...message, modelId }, worktree, { raceGroup: group });
-    threadIds.push(started.thread.id);
-    void giveToAgent(context, started.thread, started.run, started.message);
+  try {
+    for (const modelId of modelIds) {
+      const worktree = await worktrees.make(request.projectPath, `yaris-${modelId}`);
+      const started = await createWithMessage(context, { ...message, modelId }, worktree, {
+        raceGroup: group,
+      });
+      threadIds.push(started.thread.id);
+      void giveToAgent(context, started.thread, started.run, started.message);
+    }
+  } catch (error) {
+    // The person is told that the comparison did not begin, so no part of it may go on and cost money.
+    await Promise.allSettled([deleteThreads(context, threadIds)]);
+    throw error;
   }
   void threads.pushList();
   return { threadIds, group };
