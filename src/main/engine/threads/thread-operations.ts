@@ -3,6 +3,7 @@ import type { PullRequest } from "../../../shared/projects/pull-requests.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { normalizePlanSteps } from "../../../shared/threads/plan-steps.ts";
 import type { ThreadPatch } from "../../../shared/threads/requests.ts";
+import { reconnectWorktrees } from "../../workspace/git/worktrees.ts";
 import type { EngineContext } from "../engine-context.ts";
 import { type LiveThread, withChangedItem } from "../live-thread.ts";
 import { dropSession } from "../sessions/drop-session.ts";
@@ -79,6 +80,10 @@ export function threadOperations(context: EngineContext) {
         .map(({ id }) => id);
       const moved = await Promise.all(ids.map((id) => threads.load(id, settings.prefs().mode)));
       if (moved.some((thread) => thread.run)) return false;
+      await reconnectWorktrees(
+        newPath,
+        moved.flatMap(({ summary: { worktree } }) => (worktree && !worktree.removed ? worktree.path : [])),
+      );
       for (const thread of moved) {
         // The open session works in the old folder.
         await dropSession(context, thread);

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { lstat } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { translate } from "../../../shared/texts/translate.ts";
+import type { WorktreeInfo } from "../../../shared/threads/thread.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import { findPrefix } from "../../workspace/git/run-git.ts";
 import { createWorktree, pruneWorktrees } from "../../workspace/git/worktrees.ts";
@@ -36,17 +37,19 @@ export function createWorktrees({ settings, trash, signal }: WorktreeOptions): W
     async remove(thread) {
       const { projectPath, worktree } = thread.summary;
       if (!worktree || worktree.removed) return;
-      // The person may have deleted it.
-      const isThere = await lstat(worktree.path).then(
-        () => true,
-        () => false,
-      );
-      if (isThere) await trash(worktree.path);
+      if (await isThere(worktree)) await trash(worktree.path);
       await pruneWorktrees(projectPath);
       thread.change({ summary: { worktree: { ...worktree, removed: true } } });
     },
   };
 }
+
+/** The person may have deleted its folder. */
+export const isThere = ({ path }: WorktreeInfo): Promise<boolean> =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  );
 
 export function worktreeSlug(label: string): string {
   const words = label.toLowerCase().replace(/[^a-z0-9]+/g, "-");

@@ -11,6 +11,7 @@ import type { LiveThread } from "../live-thread.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import { dropSession } from "../sessions/drop-session.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
+import { isThere } from "./thread-worktrees.ts";
 
 /** Where the thread works from now on. */
 export type ThreadPlace = { readonly mode: "local" } | { readonly mode: "worktree"; readonly branch: string };
@@ -40,13 +41,10 @@ type Parts = Parameters<typeof toggleThreadWorktree>[1];
 async function moveBack(
   { worktrees, snapshots }: Parts,
   thread: LiveThread,
-  { path, base }: WorktreeInfo,
+  worktree: WorktreeInfo,
 ): Promise<ThreadPlace> {
   const { projectPath, cwd } = thread.summary;
-  const count = await applyWorktreeChanges(projectPath, path, base).catch((error: unknown) => {
-    if (error instanceof NothingToApplyError) return 0;
-    throw error;
-  });
+  const count = (await isThere(worktree)) ? await bringBack(projectPath, worktree) : 0;
   await carryHistory(snapshots, cwd, projectPath);
   await worktrees.remove(thread);
   thread.change({ summary: { cwd: projectPath } });
@@ -56,6 +54,16 @@ async function moveBack(
       : translate("core.engine.notices.movedToLocal"),
   );
   return { mode: "local" };
+}
+
+/** Returns the number of files. */
+async function bringBack(projectPath: string, { path, base }: WorktreeInfo): Promise<number> {
+  try {
+    return await applyWorktreeChanges(projectPath, path, base);
+  } catch (error) {
+    if (error instanceof NothingToApplyError) return 0;
+    throw error;
+  }
 }
 
 async function moveIntoWorktree({ worktrees, snapshots }: Parts, thread: LiveThread): Promise<ThreadPlace> {

@@ -1,4 +1,4 @@
-import { access, readFile, rm } from "node:fs/promises";
+import { access, readFile, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
@@ -159,4 +159,25 @@ test("changes are carried from every folder, and taking them back in the copy re
   expect(await engine.countWorktreeChanges(id)).toBe(0);
   await engine.toggleThreadWorktree(id);
   expect(await plainGit(folder, "status", "--porcelain")).toBe("");
+});
+
+test("a task comes back from its copy after the project was moved, and after the copy was deleted", async () => {
+  const { engine, gateway, start, sendAndWait, folder } = await openRepositoryEngine(
+    { "a.txt": "0\n" },
+    { replies: [{ text: "Hello." }] },
+  );
+  const { id } = (await start()).summary;
+  await engine.toggleThreadWorktree(id);
+  gateway.answer(...edit("1"));
+  await sendAndWait(id, "Change it");
+  const moved = `${folder}-moved`;
+  await rename(folder, moved);
+  await engine.relinkProjectThreads(folder, moved);
+  expect(await engine.toggleThreadWorktree(id)).toEqual({ mode: "local" });
+  expect(await read(moved, "a.txt")).toBe("1\n");
+
+  await engine.toggleThreadWorktree(id);
+  await rm((await engine.getThread(id))?.summary.worktree?.path ?? "", { recursive: true });
+  expect(await engine.toggleThreadWorktree(id)).toEqual({ mode: "local" });
+  expect((await engine.getThread(id))?.summary.cwd).toBe(moved);
 });

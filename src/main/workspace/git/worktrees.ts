@@ -24,6 +24,11 @@ export async function pruneWorktrees(project: string): Promise<void> {
   await runGit(project, ["worktree", "prune"]);
 }
 
+/** For a project whose folder was moved: its worktrees still look for the repository at the old place. */
+export async function reconnectWorktrees(project: string, folders: readonly string[]): Promise<void> {
+  if (folders.length > 0) await runGit(project, ["worktree", "repair", ...folders]);
+}
+
 /** Everything that differs from the commit, committed or not. */
 export async function changedPathsSince(folder: string, base: string): Promise<readonly string[]> {
   // Unlike "diff-index" this looks into files whose time has changed.
