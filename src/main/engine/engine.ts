@@ -186,10 +186,11 @@ export interface EngineOptions extends Omit<EngineParts, OwnPart> {
 export function createEngine(options: EngineOptions, overrides: EngineOverrides = {}): Engine {
   const { settings, threads, emit, notify, trash, ssh, models, refreshModels, onRunEnd } = options;
   const { toolSources, instructions, browser, computer, mcpOriginOf } = options;
+  const closing = new AbortController();
   const ending = new AbortController();
   const { signal } = ending;
   // Any number of programs may run at once, and each listens.
-  setMaxListeners(0, signal);
+  setMaxListeners(0, closing.signal, signal);
 
   const limits = new Limits({
     settings,
@@ -212,7 +213,7 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
     reviewStep: (thread, call) => reviewStep(context, thread, call),
   });
   const snapshots = new Snapshots({ settings, trash, signal });
-  const worktrees = createWorktrees({ settings, trash, signal });
+  const worktrees = createWorktrees({ settings, trash, signal: closing.signal });
   const remote = new RemoteThreads({ settings, threads, ssh });
   const context: EngineContext = {
     settings,
@@ -286,6 +287,8 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
     removeWorktree: (threadId) => removeWorktree(context, worktrees, threadId),
 
     async dispose() {
+      // Nobody waits minutes for a project's setup script.
+      closing.abort();
       await closeEngine(context);
       ending.abort();
     },

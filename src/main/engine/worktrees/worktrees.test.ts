@@ -181,3 +181,25 @@ test("a task comes back from its copy after the project was moved, and after the
   expect(await engine.toggleThreadWorktree(id)).toEqual({ mode: "local" });
   expect((await engine.getThread(id))?.summary.cwd).toBe(moved);
 });
+
+test("quitting does not wait for a copy's setup script", async () => {
+  const { engine, settings, start, folder } = await openRepositoryEngine(
+    { "a.txt": "0\n" },
+    { replies: [{ text: "Hello." }] },
+  );
+  const { id } = (await start()).summary;
+  await settings.addProject(folder);
+  const started = join(folder, "started");
+  await settings.setProjectEnvironment(folder, `touch '${started}'; sleep 100`, []);
+  const moving = engine.toggleThreadWorktree(id);
+  await expect
+    .poll(() =>
+      access(started).then(
+        () => true,
+        () => false,
+      ),
+    )
+    .toBe(true);
+  await engine.dispose();
+  await moving;
+});
