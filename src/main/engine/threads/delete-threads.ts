@@ -1,6 +1,7 @@
 import type { EngineContext } from "../engine-context.ts";
 import { stopThread } from "../runs/stop-thread.ts";
 import { dropSession } from "../sessions/drop-session.ts";
+import { keepSpending } from "../usage/keep-spending.ts";
 
 /**
  * Returns how many were deleted. A thread that can't be moved to the trash stops the call and stays in the
@@ -19,6 +20,7 @@ export async function deleteThreads(context: EngineContext, threadIds: readonly 
       threads.remove(thread);
       await settings.trashThread(id, trash);
       await runtime.discardSessions(id, trash);
+      await keepSpending(settings, thread.summary);
       deleted++;
     }
   } finally {

@@ -99,6 +99,17 @@ test("a spending limit ends all running tasks and begins no others", async () =>
   await expect(engine.startThread(request())).rejects.toThrow(message);
 });
 
+test("a deleted task gives no money back", async () => {
+  const { engine, settings, request, idle } = await openPricedEngine({
+    replies: [step(1), { text: "Done.", usage: usage(1) }],
+  });
+  const { summary } = await idle(await engine.startThread(request()));
+  await engine.deleteThreads([summary.id]);
+  expect(settings.accountUsageLog()).toMatchObject([{ cost: 2, requests: 2, model: "gpt-6-luna" }]);
+  await settings.setPreferences({ dailyLimitUsd: 2 });
+  expect(await engine.findWorkProblem()).toContain("($2.00 of $2.00)");
+});
+
 test("requests beside the runs count, each once", async () => {
   const { engine, settings, request, idle, spentAtGateway, models } = await openPricedEngine({
     replies: [step(1), { text: "Done.", usage: usage(0.5) }],
