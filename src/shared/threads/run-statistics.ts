@@ -44,13 +44,20 @@ export function markRunStart(thread: ThreadState, now: number): ThreadStats {
   };
 }
 
-/** The thread's statistics with the open run as one more entry of their log. */
-export function endRunStats(thread: ThreadState, now: number): ThreadStats {
-  const { runningSince, runStartCost, runStartUsage, ...stats } = syncThreadStats(thread);
+/** The thread's statistics at the end of its run. */
+export const endRunStats = (thread: ThreadState, now: number): ThreadStats =>
+  closeOpenRun(syncThreadStats(thread), thread.summary.modelId, now);
+
+/** The open run becomes one more entry of the log. */
+export function closeOpenRun(
+  { runningSince, runStartCost, runStartUsage, ...stats }: ThreadStats,
+  model: string,
+  now: number,
+): ThreadStats {
   const run = liveRunDelta({ ...stats, runningSince, runStartCost }, now);
   if (!run) return stats;
   const used = runUsageDelta({ ...stats, runStartUsage });
-  const entry: StatsLogEntry = { at: now, ...run, ...used, model: thread.summary.modelId };
+  const entry: StatsLogEntry = { at: now, ...run, ...used, model };
   return {
     ...stats,
     workMs: stats.workMs + run.ms,

@@ -1,4 +1,5 @@
 import { isRecord } from "../../../shared/is-record.ts";
+import { closeOpenRun } from "../../../shared/threads/run-statistics.ts";
 import type { ThreadStats } from "../../../shared/threads/statistics.ts";
 import type { ThreadState, ThreadSummary, ThreadUsage } from "../../../shared/threads/thread.ts";
 import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
@@ -35,29 +36,26 @@ function readStoredSummary(stored: unknown): StoredSummary | undefined {
   if (!isRecord(stored) || typeof stored.id !== "string" || stored.id === "") return undefined;
   const text = (value: unknown) => (typeof value === "string" ? value : "");
   const projectPath = text(stored.projectPath);
+  const modelId = text(stored.modelId);
+  const updatedAt = typeof stored.updatedAt === "number" ? stored.updatedAt : 0;
   return {
     ...stored,
     id: stored.id,
     title: text(stored.title),
     projectPath,
     cwd: text(stored.cwd) || projectPath,
-    modelId: text(stored.modelId),
+    modelId,
     budgetUsd: typeof stored.budgetUsd === "number" ? stored.budgetUsd : null,
-    updatedAt: typeof stored.updatedAt === "number" ? stored.updatedAt : 0,
-    stats: readStats(stored.stats),
+    updatedAt,
+    stats: readStats(stored.stats, modelId, updatedAt),
   };
 }
 
-function readStats(stored: unknown): ThreadStats | undefined {
+function readStats(stored: unknown, modelId: string, updatedAt: number): ThreadStats | undefined {
   if (!isRecord(stored) || typeof stored.createdAt !== "number" || !Array.isArray(stored.log))
     return undefined;
-  const {
-    runningSince: _,
-    runStartCost: _cost,
-    runStartUsage: _usage,
-    ...stats
-  } = stored as unknown as ThreadStats;
-  return stats;
+  // A run that a crash has cut off cost money, too: spending limits count the entries of the log.
+  return closeOpenRun(stored as unknown as ThreadStats, modelId, updatedAt);
 }
 
 const list = <Entry>(value: unknown): readonly Entry[] =>

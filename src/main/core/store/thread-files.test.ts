@@ -23,7 +23,7 @@ const thread = (id: string, updatedAt: number, title = id): ThreadState => ({
   },
 });
 
-test("a thread read from disk doesn't run, and its statistics are up to date", async () => {
+test("a thread read from disk doesn't run, and what its last run cost is in its statistics", async () => {
   const { userData, ...store } = await openTestStore();
   await store.saveThread(thread("a/b", 1));
   expect(await readdir(join(userData, "threads"))).toEqual(["a_b.json"]);
@@ -36,6 +36,8 @@ test("a thread read from disk doesn't run, and its statistics are up to date", a
   });
   expect(loaded?.summary.stats).toEqual({
     ...emptyThreadStats(1),
+    runs: 1,
+    log: [{ at: 1, ms: 0, cost: 0.5, input: 0, output: 0, cache: 0, requests: 0, model: "m" }],
     costUsd: 0.5,
     inputTokens: 1,
     outputTokens: 2,
