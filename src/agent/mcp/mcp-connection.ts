@@ -32,6 +32,8 @@ export interface McpServer {
   readonly client: { readonly name: string; readonly version: string };
   /** For connecting, and for each call. */
   readonly timeoutMs: number;
+  /** The server has announced that it has other tools now. */
+  onToolsChange?(): void;
 }
 
 /** One server, until it is closed or goes away by itself. Operations reject with an `McpFailure`, free of secrets. */
@@ -127,7 +129,9 @@ export class McpConnection {
     this.transport = transport;
     const client = new Client({ ...this.server.client });
     client.fallbackNotificationHandler = async ({ method }) => {
-      if (method === "notifications/tools/list_changed") this.tools = undefined;
+      if (method !== "notifications/tools/list_changed") return;
+      this.tools = undefined;
+      this.server.onToolsChange?.();
     };
     await client.connect(transport, { timeout: options.timeout });
     // Over HTTP an announcement can be lost, and asking again also finds a session that has ended.

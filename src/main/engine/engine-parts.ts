@@ -132,6 +132,8 @@ export interface ToolSource {
    * what a thread on a server gets.
    */
   toolsFor(thread: LiveThread, session: AgentSession): readonly AgentTool[] | Promise<readonly AgentTool[]>;
+  /** Changes when open sessions should get the source's tools anew, whatever the settings say. */
+  revision?(): number;
 }
 
 export interface Worktrees {

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { McpTool } from "../../../agent/mcp/mcp-connection.ts";
 import type { AgentTool } from "../../../agent/tool.ts";
 import { errorMessage } from "../../../shared/errors.ts";
@@ -32,10 +33,18 @@ export class McpServerManager {
   private readonly closing = new Set<Promise<void>>();
   /** By the project's path and the mapped name, and by the name alone for the latest mapping. */
   private readonly origins = new Map<string, McpToolOrigin>();
+  /** The tools that tasks were last given, by server; none for one that could not be connected. */
+  private readonly offered = new Map<string, readonly McpTool[]>();
+  private revision = 0;
   private isDisposed = false;
 
   constructor(options: McpManagerOptions) {
     this.options = options;
+  }
+
+  /** Changes when a server turns out to have other tools than tasks were last given. */
+  get toolsRevision(): number {
+    return this.revision;
   }
 
   /** With a project: the global servers and its own. Without one: all. */
@@ -83,6 +92,7 @@ export class McpServerManager {
     const lists = await Promise.all(
       servers.map(async (server) => {
         const { tools } = await this.list(server.id, cwd);
+        this.offered.set(server.id, tools);
         return tools
           .filter(({ name }) => this.isToolEnabled(server.id, name))
           .map((tool) => this.agentTool(server, tool, projectPath, cwd, onCall));
@@ -154,13 +164,17 @@ export class McpServerManager {
     const server = this.enabledServer(id);
     if (!server) return { state: "disabled", tools: [] };
     try {
-      return {
-        state: "connected",
-        tools: await this.linkOf(server).listTools(this.targetOf(server, cwd), refresh),
-      };
+      const tools = await this.linkOf(server).listTools(this.targetOf(server, cwd), refresh);
+      if (!isDeepStrictEqual(this.offered.get(id) ?? tools, tools)) this.toolsChanged(id);
+      return { state: "connected", tools };
     } catch (error) {
       return { state: "error", error: errorMessage(error), tools: [] };
     }
+  }
+
+  private toolsChanged(id: string): void {
+    this.offered.delete(id);
+    this.revision++;
   }
 
   private enabledServer(id: string): McpServer | undefined {
@@ -203,6 +217,7 @@ export class McpServerManager {
           : { transport, url, headers: secrets },
       client: { name: "Tavrino", version: this.options.version },
       timeoutMs: timeoutSec * 1000,
+      onToolsChange: () => this.toolsChanged(id),
     };
   }
 }

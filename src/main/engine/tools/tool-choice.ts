@@ -9,6 +9,7 @@ export interface ToolChoice {
   readonly computerControl: boolean;
   readonly allowSubagents: boolean;
   readonly mcpServers: readonly McpServer[];
+  readonly sourceRevisions: readonly (number | undefined)[];
 }
 
 /**
@@ -16,12 +17,19 @@ export interface ToolChoice {
  * every change of the list costs the provider's prompt cache.
  */
 export function chooseTools(
-  { settings }: Pick<EngineContext, "settings">,
+  { settings, toolSources }: Pick<EngineContext, "settings" | "toolSources">,
   { mode }: LiveThread,
   earlier?: ToolChoice,
 ): ToolChoice {
   const { browserTools, computerControl, allowSubagents } = settings.prefs();
   const purposes = [mode === "question" || mode === "plan" ? mode : "work", earlier?.purpose];
   const purpose = (["work", "plan"] as const).find((wider) => purposes.includes(wider)) ?? "question";
-  return { purpose, browserTools, computerControl, allowSubagents, mcpServers: settings.mcpServers() };
+  return {
+    purpose,
+    browserTools,
+    computerControl,
+    allowSubagents,
+    mcpServers: settings.mcpServers(),
+    sourceRevisions: toolSources.map((source) => source.revision?.()),
+  };
 }
