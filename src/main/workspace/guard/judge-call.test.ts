@@ -94,6 +94,12 @@ const rows: readonly Row[] = [
   ],
   [
     "run_commands",
+    command("docker exec a rm -rf /data"),
+    "deny userRule|=|=|=|=|=|=",
+    { options: { guards: { delete: rule("deny") } } },
+  ],
+  [
+    "run_commands",
     command("git push"),
     `${onlyReading}|${noMutations}|ask userRule strict|=|=|=|=`,
     { options: { guards: { push: rule("ask") } } },

@@ -29,6 +29,7 @@ import {
   textOf,
 } from "./computer-steps.ts";
 import { toolCallIntents } from "./intents.ts";
+import type { PermissionGuard } from "./rule-guards.ts";
 
 /** The person takes over the browser or the computer. */
 export const handOver: Check = ({ tool }) =>
@@ -41,12 +42,14 @@ export const personsRules: Check = (call) => {
   for (const intent of toolCallIntents(call.tool, call.input)) {
     const guard = guards[intent];
     if (!guard) continue;
-    const parameters = { source: guard.source, rule: guard.text };
+    const parameters = ruleParameters(guard);
     if (guard.level === "deny") return denyFor("core.permissions.deny.userRule", parameters);
     if (!call.changesNothing) return { ...askFor("core.permissions.ask.userRule", parameters), strict: true };
   }
   return undefined;
 };
+
+const ruleParameters = ({ source, text }: PermissionGuard) => ({ source, rule: text });
 
 export const blockedCommands: Check = ({ tool, commands, input, options }) => {
   const texts = [...commands.map((command) => command.text), ...computerTexts(tool, input)];
@@ -94,8 +97,10 @@ export const protectedData: Check = ({ tool, input, commands, edited, read = [],
 /** Deletions that are hard to undo. */
 export const criticalDeletes: Check = (call) => {
   const operation = criticalOperationOf(call);
-  // A "never" rule of the person has already refused it.
-  if (!operation || call.options.guards?.delete?.level === "deny") return undefined;
+  if (!operation) return undefined;
+  const rule = call.options.guards?.delete;
+  // This looks deeper into a command than the search for intents, which has already applied the rule.
+  if (rule?.level === "deny") return denyFor("core.permissions.deny.userRule", ruleParameters(rule));
   if (call.changesNothing) return denyFor("core.permissions.deny.planNoMutations");
   const what = criticalText(operation);
   return { ...askFor("core.permissions.ask.criticalDelete", { what }), strict: true, critical: true };

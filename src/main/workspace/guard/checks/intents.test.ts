@@ -8,6 +8,7 @@ test.each<[string, readonly Intent[]]>([
   ["a && /bin/rm b", ["delete"]],
   ["'rm' x", ["delete"]],
   ["A=b rm x", ["delete"]],
+  ["A=rm; $A x", ["delete"]],
   ["if true; then rm x; fi", ["delete"]],
   ["bash -c 'rm x'", ["delete"]],
   ["find . -name x -delete", ["delete"]],

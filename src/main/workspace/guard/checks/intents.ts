@@ -6,6 +6,7 @@ import { commandTools, editTools } from "../../../../shared/threads/tool-names.t
 import { gitSubcommand } from "../commands/git-subcommand.ts";
 import { isInOnePart } from "../commands/in-order.ts";
 import { findProgram, programName, type ShellCommand } from "../shell/command-words.ts";
+import { commandsWithValues } from "../shell/known-values.ts";
 import { plainForms } from "../shell/plain-forms.ts";
 import { shellCommands } from "../shell/shell-commands.ts";
 import { chordsOf, deletes as isDeletingChord, pressesReturn } from "./chord-meanings.ts";
@@ -50,9 +51,10 @@ const runsNext = /^-(?:exec|ok)(?:dir)?$/;
 const quickFilter = /\b(?:git|find|mv|move|ditto|rsync|osascript)\b/i;
 
 function isDeletingCommand(command: string): boolean {
+  const parts = commandsWithValues(command);
   return (
-    shellCommands(command).some((part) => runsRemover(part) || /^(?:clean|rm)$/.test(subcommandOf(part))) ||
-    plainForms(command).some(
+    parts.some((part) => runsRemover(part) || /^(?:clean|rm)$/.test(subcommandOf(part))) ||
+    plainForms(command, parts).some(
       (text) =>
         quickFilter.test(text) &&
         (/\bgit\s+(?:clean|rm)\b/.test(text) ||

@@ -12,7 +12,7 @@ export interface GuardSource {
   readonly text: string;
 }
 
-interface PermissionGuard {
+export interface PermissionGuard {
   readonly level: "ask" | "deny";
   readonly source: string;
   /** The beginning of the sentence that says so. */
