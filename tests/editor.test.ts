@@ -219,6 +219,29 @@ test("a terminal keeps its shell while hidden, and a project action spares a hal
   await screen.getByText("hello-one").waitFor();
 });
 
+test("the newest terminal and the way to the next one stay in view", async ({ application, folder }) => {
+  const { page } = application;
+  await createProject(folder, shop);
+  await showProject(application, folder);
+  await page.getByRole("button", { name: "Show terminal" }).click();
+  const panel = page.getByRole("region", { name: "Terminal" });
+  const newTerminal = panel.getByRole("button", { name: "New terminal" });
+  const beyondEdge = () =>
+    newTerminal.evaluate((button) => {
+      const row = button.parentElement as HTMLElement;
+      const isCut = button.getBoundingClientRect().right > row.getBoundingClientRect().right;
+      return { isCut, isLong: row.scrollWidth > row.clientWidth };
+    });
+  for (let count = 1; !(await beyondEdge()).isLong; count++) {
+    await panel
+      .getByRole("button", { name: "Close terminal" })
+      .nth(count - 1)
+      .waitFor();
+    await newTerminal.click();
+  }
+  await expect.poll(beyondEdge).toEqual({ isCut: false, isLong: true });
+});
+
 test("unsaved text is not lost without a question", async ({ application, folder }) => {
   const { page } = application;
   const { keyboard } = page;

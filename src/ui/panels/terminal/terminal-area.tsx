@@ -2,6 +2,7 @@ import { useEffect, useRef } from "react";
 import { Button, IconButton } from "../../base/controls/button.tsx";
 import { ChevronDownIcon, CloseIcon, PlayIcon, PlusIcon, TerminalIcon } from "../../base/controls/icons.tsx";
 import { Notice } from "../../base/controls/notice.tsx";
+import { scrollSideways } from "../../base/controls/scroll-sideways.ts";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
@@ -30,7 +31,7 @@ export function TerminalArea({ host, terminals }: TerminalAreaProps) {
           <TerminalIcon size={14} />
           {t("wb.terminal.label")}
         </span>
-        <div className={styles.scrolling}>
+        <div className={styles.scrolling} onWheel={scrollSideways}>
           {sessions.map((session, index) => (
             <SessionTab
               key={session.id}
@@ -92,11 +93,14 @@ interface SessionTabProps {
   readonly terminals: Terminals;
 }
 
+const scrollIntoView = (tab: HTMLElement | null) =>
+  tab?.scrollIntoView({ block: "nearest", inline: "nearest" });
+
 function SessionTab({ session, position, isActive, terminals }: SessionTabProps) {
   const { t } = useLocale();
   const { id, title, cwd, hasExited } = session;
   return (
-    <span className={styles.tab}>
+    <span ref={isActive ? scrollIntoView : undefined} className={styles.tab}>
       <button type="button" title={cwd} aria-pressed={isActive} onClick={() => terminals.activate(id)}>
         {`${title} ${position}${hasExited ? ` (${t("wb.terminal.exited")})` : ""}`}
       </button>

@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState, type WheelEvent } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Button, IconButton } from "../../../base/controls/button.tsx";
 import { ChevronRightIcon, PencilIcon, PlusIcon } from "../../../base/controls/icons.tsx";
+import { isRightToLeft, scrollSideways } from "../../../base/controls/scroll-sideways.ts";
 import { joinClasses } from "../../../base/join-classes.ts";
 import { useLocale } from "../../../base/state/locale.tsx";
 import { QuickPromptsManager } from "./quick-prompts-manager.tsx";
@@ -52,10 +53,6 @@ function PromptRow({ prompts, disabled, onRun }: Omit<QuickPromptsStripProps, "o
     const distance = Math.max(160, element.clientWidth * 0.7) * direction;
     element.scrollBy({ left: isRightToLeft(element) ? -distance : distance, behavior: "smooth" });
   };
-  const onWheel = ({ deltaX, deltaY, currentTarget }: WheelEvent<HTMLDivElement>) => {
-    if (Math.abs(deltaY) <= Math.abs(deltaX)) return;
-    currentTarget.scrollBy({ left: isRightToLeft(currentTarget) ? -deltaY : deltaY, behavior: "instant" });
-  };
 
   return (
     <div className={styles.window}>
@@ -79,7 +76,7 @@ function PromptRow({ prompts, disabled, onRun }: Omit<QuickPromptsStripProps, "o
         // Disabled buttons take no focus, and the row could then not be scrolled with the keyboard.
         tabIndex={disabled ? 0 : undefined}
         onScroll={measure}
-        onWheel={onWheel}
+        onWheel={scrollSideways}
       >
         {prompts.map((text) => (
           <button
@@ -112,8 +109,6 @@ function PromptRow({ prompts, disabled, onRun }: Omit<QuickPromptsStripProps, "o
     </div>
   );
 }
-
-const isRightToLeft = (element: Element): boolean => getComputedStyle(element).direction === "rtl";
 
 /** Whether the row goes on beyond its edges. */
 function useOverflow(row: React.RefObject<HTMLElement | null>, prompts: readonly string[]) {
