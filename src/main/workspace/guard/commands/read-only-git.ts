@@ -104,6 +104,8 @@ export function isReadOnlyGit(args: readonly Word[], place: Place): boolean {
   return (
     test !== undefined &&
     !texts.some((arg) => stands(arg, forbiddenOptions) || showsSignature.test(arg)) &&
+    // The file names that a wildcard gives could be forbidden options.
+    !rest.some((arg) => arg.glob && arg.text.startsWith("-")) &&
     !rest.some((arg, index) =>
       pathsFrom >= 0 && index > pathsFrom ? leavesFolder(arg, place) : valueLeavesFolder(arg, place),
     ) &&

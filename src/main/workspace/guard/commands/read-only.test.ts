@@ -58,6 +58,8 @@ const readOnly = `
   ls -1 --color=never src | wc -l
   ls src/*.md
   ls 'x'*
+  ls # comment; rm README.md
+  echo done ✓ 完了 – ok
   cat README.md
   cat 'README.md' "src/a.md" src\\/b.md
   head -20 README.md
@@ -87,6 +89,8 @@ const readOnly = `
   uniq README.md
   grep -rn two .
   grep -e one -A 3 README.md
+  grep -rn two . --include=*.md
+  rg two -g*.md
   rg -e two -g '*.md'
   rg --files
   rg version
@@ -146,7 +150,8 @@ const notReadOnly = `
   ls 'a
   ls "a
   ls a\\
-  ls # comment
+  # comment
+  git branch new # --list
   A=b ls
   env ls
   xargs ls
@@ -187,6 +192,9 @@ const notReadOnly = `
   sort --compress-program=./run README.md
   sort -oREADME.md
   sort -*
+  sort -n* src/a.md
+  grep one --file=src/l*
+  tree -P*
   uniq src/a.md src/b.md
   uniq -- src/a.md src/b.md
   uniq src/x*
@@ -216,6 +224,7 @@ const notReadOnly = `
   git log --outp=README.md
   git diff --output README.md
   git diff --o*
+  git log --format=*
   git diff --ext-diff
   git diff --no-index link src/a.md
   git grep -O two

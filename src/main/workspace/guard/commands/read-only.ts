@@ -34,15 +34,16 @@ function areOptionsAllowed(args: readonly Word[], spec: OptionSpec, place: Place
     const value = rest.shift();
     return value !== undefined && !value.glob && !leavesFolder(value, place);
   };
-  const takesAttached = (text: string) => !leavesFolder({ text, glob: false }, place);
 
-  const isLongAllowed = (option: string) => {
-    const [, name = "", value] = /^--([^=]*)(?:=(.*))?$/.exec(option) ?? [];
+  const isLongAllowed = ({ text, glob }: Word) => {
+    const [, name = "", value] = /^--([^=]*)(?:=(.*))?$/.exec(text) ?? [];
     const isOptional = longValue.includes(`${name}?`);
-    if (value !== undefined) return (isOptional || longValue.includes(name)) && takesAttached(value);
-    return isOptional || long.includes(name) || (longValue.includes(name) && takesNext());
+    if (value === undefined)
+      return isOptional || long.includes(name) || (longValue.includes(name) && takesNext());
+    return (isOptional || longValue.includes(name)) && !leavesFolder({ text: value, glob }, place);
   };
-  const isClusterAllowed = (letters: string) => {
+  const isClusterAllowed = ({ text, glob }: Word) => {
+    const letters = text.slice(1);
     for (let index = 0; index < letters.length; index++) {
       const letter = letters.charAt(index);
       const following = letters.slice(index + 1);
@@ -51,7 +52,7 @@ function areOptionsAllowed(args: readonly Word[], spec: OptionSpec, place: Place
       } else if (following === "" || (spec.valuesStandApart && !/^\d+$/.test(following))) {
         if (!takesNext()) return false;
       } else {
-        return takesAttached(following);
+        return !leavesFolder({ text: following, glob }, place);
       }
     }
     return true;
@@ -67,8 +68,8 @@ function areOptionsAllowed(args: readonly Word[], spec: OptionSpec, place: Place
     } else if (text === "--") {
       areOptionsOver = true;
     } else if (text.startsWith("--")) {
-      if (!isLongAllowed(text)) return false;
-    } else if (!(spec.numeric && /^-\d+$/.test(text)) && !isClusterAllowed(text.slice(1))) {
+      if (!isLongAllowed(arg)) return false;
+    } else if (!(spec.numeric && /^-\d+$/.test(text)) && !isClusterAllowed(arg)) {
       return false;
     }
   }

@@ -19,7 +19,8 @@ export interface Word {
 
 const blanks = /[ \t]+/y;
 const operator = /&&|\|\||;|\|(?!&)/y;
-const plain = /[\p{L}\p{M}\p{N}_\-.,/:@%+=!#^~\]]+/uy;
+/** Beyond ASCII only blanks and invisible characters are doubtful. */
+const plain = /(?:[\w\-.,/:@%+=!#^~\]]|[^\p{ASCII}\p{Z}\p{C}])+/uy;
 const escaped = /\\(.)/uy;
 const singleQuoted = /'([^']*)'/y;
 const doubleQuoted = /"((?:[^"\\$`]|\\[^$`])*)"/y;
@@ -64,6 +65,8 @@ export function readCommand(command: string): readonly Segment[] | undefined {
       endSegment(end);
       continue;
     }
+    // The rest is a comment.
+    if (line.startsWith("#", at)) break;
     const word = readWord(take);
     if (!word) return undefined;
     words.push(word);
@@ -81,13 +84,12 @@ function readWord(take: (pattern: RegExp) => RegExpExecArray | null): Word | und
     const bare = take(plain)?.[0];
     const wild = bare === undefined && take(wildcard)?.[0];
     if (bare !== undefined) {
-      // "#" begins a comment. Some shells put a home folder for "~" also after "=" and ":".
-      if (isEmpty && bare.startsWith("#")) return undefined;
+      // Some shells put a home folder for "~" also after "=" and ":".
       if (/[=:]~/.test(text.slice(-1) + bare)) return undefined;
       text += bare;
     } else if (wild) {
       // The names that come in its place could be options.
-      if (text === "" || text.startsWith("-")) return undefined;
+      if (text === "") return undefined;
       text += wild;
       glob = true;
     } else {
