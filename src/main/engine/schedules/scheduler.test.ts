@@ -1,4 +1,5 @@
 import { rm } from "node:fs/promises";
+import { load } from "koffi";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Reply } from "../../../../tools/gateway/reply.ts";
 import type { UpdateMessage } from "../../../bridge/updates.ts";
@@ -195,4 +196,16 @@ test("the history keeps the latest thirty runs", async () => {
   for (let count = 0; count < 30; count++) await scheduler.runNow(id);
   expect(history()).toHaveLength(30);
   expect(history()).not.toContainEqual(first);
+});
+
+test("a next time follows the computer into another time zone", async () => {
+  const { scheduler, settings, id } = await openScheduler({ hour: 9 });
+  vi.stubEnv("TZ", "UTC");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  // Like a change of the system's settings, this changes the zone behind Node's back.
+  const setenv = load("libc.so.6").func("int setenv(const char *name, const char *value, int overwrite)");
+  setenv("TZ", "Asia/Tokyo", 1);
+  await settings.updateScheduleState(id, { nextRunAt: null });
+  await scheduler.runDue("tick");
+  expect(new Date(settings.getSchedule(id)?.nextRunAt ?? 0).toISOString()).toContain("T00:00:00");
 });

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { UpdateMessage } from "../../../bridge/updates.ts";
 import { errorMessage } from "../../../shared/errors.ts";
+import { refreshTimeZone } from "../../../shared/node/refresh-time-zone.ts";
 import type { ScheduleEntry, ScheduleRun } from "../../../shared/settings/schedules.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ThreadState, ThreadUsage } from "../../../shared/threads/thread.ts";
@@ -77,6 +78,8 @@ export class Scheduler {
    */
   async runDue(occasion: Occasion): Promise<void> {
     const { settings } = this.options;
+    // The person may have travelled since the last time.
+    refreshTimeZone();
     for (const { id } of settings.schedules()) {
       const schedule = settings.getSchedule(id);
       if (!schedule || this.isDisposed) continue;
