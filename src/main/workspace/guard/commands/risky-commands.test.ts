@@ -87,6 +87,7 @@ test.each(
     yarn dlx x
     pipx run x
     echo $(ls)
+    diff <(rm a) b
     echo \`ls\`
     $x
     ls && $x
@@ -123,6 +124,7 @@ test.each(
     echo $HOME
     for f in a b; do cat "$f"; done
     awk '{print $1}' a
+    diff <(sort a) <(sort b)
   `),
 )("not risky: %s", (command) => {
   expect(isRiskyCommand(command)).toBe(false);
