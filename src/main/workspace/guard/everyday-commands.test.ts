@@ -49,6 +49,8 @@ test.each<[AgentMode, string]>([
   ["full", `python3 -c "print('*' * 40)"`],
   ["full", `node -e "new RegExp('.*')"`],
   ["full", 'git commit -m "Document .tavrinoignore"'],
+  ["full", "git add .tavrinoignore && git commit -m 'Hide the keys'"],
+  ["full", "if [ -f .tavrinoignore ]; then cat .gitignore .tavrinoignore 2>/dev/null; fi"],
   ["full", "python3 <<'END'\nprint('rm -rf build')\nEND"],
 ])("in %s mode this needs no question: %s", async (mode, command) => {
   expect(await judge(mode, command)).toBe("allow");
@@ -58,6 +60,9 @@ test.each<[AgentMode, string]>([
   ["auto", "cd src && echo done > ../../log.txt"],
   ["auto", "sed -i -e 's/a/b/' ../notes.txt"],
   ["full", "echo '!.env' >> .tavrinoignore"],
+  ["full", "cat .tavrinoignore | sort -o .tavrinoignore"],
+  ["full", "cat notes.txt > .tavrinoignore"],
+  ["full", "git checkout HEAD~1 .tavrinoignore"],
   ["full", "python3 <<'END'\nimport os\nline = 'rm -rf build'\nos.system(line)\nEND"],
   ["full", "perl -e '`rm -rf build`'"],
 ])("in %s mode this still asks: %s", async (mode, command) => {

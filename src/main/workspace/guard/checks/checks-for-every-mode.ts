@@ -9,18 +9,13 @@ import { addressesToFetch } from "../../../../shared/threads/tool-input.ts";
 import { editTools, fetchTools, readTools, searchTools } from "../../../../shared/threads/tool-names.ts";
 import { firstListedCommand } from "../commands/command-lists.ts";
 import { type CriticalOperation, criticalDelete, maxDeletedFiles } from "../commands/critical-operations.ts";
-import { isReadOnlyCommand } from "../commands/read-only.ts";
 import { isProtected, mentionsProtected } from "../paths/guarded-paths.ts";
-import { ignoreFileNames } from "../paths/ignore-files.ts";
-import { couldBe } from "../paths/path-pattern.ts";
 import { isPrivate, pathsInArguments, privateFilesOf } from "../paths/private-files.ts";
 import { checkPrivateFiles } from "../paths/private-files-in-commands.ts";
 import { isIgnoreFile } from "../paths/special-files.ts";
 import { renamesFolders, wholeFolders } from "../paths/whole-folders.ts";
 import { allowFor, askFor, denyFor, type PermissionDecision } from "../permission.ts";
-import type { Place } from "../place.ts";
-import { programName, type ShellWord } from "../shell/command-words.ts";
-import type { Check, CommandLine, GuardedCall } from "../tool-call.ts";
+import type { Check, GuardedCall } from "../tool-call.ts";
 import {
   criticalComputerStep,
   isControlledTerminal,
@@ -28,6 +23,7 @@ import {
   stepsOf,
   textOf,
 } from "./computer-steps.ts";
+import { couldChangeIgnoreFile } from "./ignore-file-changes.ts";
 import { toolCallIntents } from "./intents.ts";
 import type { PermissionGuard } from "./rule-guards.ts";
 
@@ -139,18 +135,6 @@ export const listsOfPrivateFiles: Check = (call) => {
     ? { ...askFor("core.permissions.ask.autoRunFile"), strict: true }
     : undefined;
 };
-
-function couldChangeIgnoreFile({ text, parts, paths }: CommandLine, place: Place): boolean {
-  const couldName = (word: ShellWord) =>
-    /(?:^|[/=:\0]|^-\w+)\.(?:tavrino|orvane)ignore$/i.test(word.text) ||
-    (word.glob && ignoreFileNames.some((name) => couldBe(name, programName(word.text))));
-  const isNamed =
-    paths.some(({ path, isPattern }) => !isPattern && isIgnoreFile(path, place)) ||
-    parts.some(
-      ({ words, redirects }) => words.some(couldName) || redirects.some(({ target }) => couldName(target)),
-    );
-  return isNamed && !isReadOnlyCommand(text, place);
-}
 
 /** Protects files that the person hides from the agent. */
 export const privateFiles: Check = (call) => {
