@@ -109,6 +109,7 @@ export interface MessageArguments {
   "core.git.errors.worktreeApplyDirty": { files: Text };
   "core.git.errors.worktreeApplyConflict": { files: Text };
   "core.git.errors.revertInConflict": { files: Text };
+  "core.git.errors.acceptInConflict": { file: Text };
   "core.git.moreLines": { count: Text };
   "core.git.pushErrors.failedWithDetail": { detail: Text };
   "core.hooks.errors.invalidTimeout": { min: Text; max: Text };

@@ -297,6 +297,7 @@ test("a conflict is shown against the own side, and accepted as it was solved", 
   await writeFiles(folder, { "a.txt": "both\n" });
   const file = await reviewed(folder, "a.txt");
   expect(file.hunks[0]?.lines).toEqual(["-ours", "+both"]);
+  await expect(settle(folder, "accept", file, 0)).rejects.toThrow("then accept the whole file");
   await settle(folder, "accept", file);
   expect(await staged(folder)).toBe("M\ta.txt\n");
 });

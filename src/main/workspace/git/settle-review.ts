@@ -34,7 +34,7 @@ export async function stageOrRevertHunk(folder: string, verdict: HunkVerdict): P
   const shown = hunk === "all" ? undefined : await findHunk(folder, path, isNew, hunk);
 
   if (isNew && action === "reject") await trash(absolutePath);
-  else if (shown?.patch && action === "accept") await applyPatch(folder, shown.patch, "--cached");
+  else if (shown?.patch && action === "accept") await stagePatch(folder, path, shown.patch);
   else if (shown?.patch) await revertHunk(folder, { path, absolutePath }, shown.patch, trash);
   else if (action === "accept") await runGitChecked(folder, [...literally, "add", "--all", "--", path]);
   else await revert(folder, path, trash);
@@ -100,6 +100,17 @@ function isSameChange(one: ShownHunk, other: ShownHunk): boolean {
 
 /** From "@@ -OLD,COUNT +NEW,COUNT @@ the function around it". */
 const startsOf = ({ header }: ShownHunk) => /^@@ -(\d+)\S* \+(\d+)/.exec(header)?.slice(1) ?? [];
+
+async function stagePatch(folder: string, path: string, patch: string): Promise<void> {
+  try {
+    await applyPatch(folder, patch, "--cached");
+  } catch (error) {
+    // Until a conflict is resolved, the index has no single version that a part could be added to.
+    const unmerged = await runGitChecked(folder, [...literally, "ls-files", "--unmerged", "--", path]);
+    if (unmerged.length === 0) throw error;
+    throw new Error(translate("core.git.errors.acceptInConflict", { file: path }));
+  }
+}
 
 async function revertHunk(
   folder: string,
