@@ -52,14 +52,14 @@ export function desktopUserAgent(chromeVersion: string, platform: NodeJS.Platfor
   return `Mozilla/5.0 (${token}) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${chromeVersion} Safari/537.36`;
 }
 
-const pageSchemes = ["http", "https", "file", "about", "data", "blob"];
+/** Any other scheme, in a link, frame or redirect, could start a program of the desktop. */
+export const pageSchemes = ["http", "https", "file", "about", "data", "blob"];
 const browserSchemes = ["devtools", "chrome-extension"];
 
 /** Settings for which the browser has no flag. */
 const preferences = {
   // Prerendered and prefetched pages would be requested without passing a guard.
   net: { network_prediction_options: 2 },
-  // Any other scheme, in a link, frame or redirect, could start a program of the desktop.
   policy: {
     url_blocklist: ["*"],
     url_allowlist: [...[...pageSchemes, ...browserSchemes].map((name) => `${name}:*`), "chrome://resources"],

@@ -168,6 +168,7 @@ describe("the browser's process", () => {
       <button onclick="window.open('${mail}')">Pop-up</button>
       <a href="${site.add(redirectTo(mail))}">Redirect</a><iframe id="f"></iframe>`);
     await browser.open(start);
+    const processId = browser.processId();
     const states =
       "Promise.all(['camera', 'geolocation', 'clipboard-read'].map(async (name) => (await navigator.permissions.query({ name })).state))";
     expect(await browser.read(states)).toEqual(["denied", "denied", "denied"]);
@@ -175,6 +176,8 @@ describe("the browser's process", () => {
     await browser.call("click", { ref: "e4" });
     await expect.poll(() => browser.manager.tab().error).toContain(mail);
     expect(browser.manager.tabs).toHaveLength(1);
+    await browser.open(start);
+    expect(browser.processId()).toBe(processId);
     await browser.manager.dispose();
     expect(await readdir(programs)).toEqual(["xdg-email", "xdg-open"]);
   });
