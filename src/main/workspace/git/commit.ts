@@ -6,7 +6,10 @@ import { findTopFolder, runGit, runGitChecked } from "./run-git.ts";
 /** Returns the new commit's short hash. */
 export async function commitStaged(folder: string, message: string): Promise<string> {
   try {
-    await runGitChecked(folder, ["commit", "--quiet", "--no-verify", `--message=${message}`]);
+    await runGitChecked(folder, ["commit", "--quiet", "--no-verify", `--message=${message}`], {
+      // Git's hints are for the command line, and would push its reason out of the message.
+      settings: { "advice.resolveConflict": "false" },
+    });
   } catch (error) {
     const { code } = await runGit(folder, ["diff", "--cached", "--no-ext-diff", "--quiet"]);
     throw code === 0 ? new Error(translate("core.git.errors.nothingStaged")) : error;
