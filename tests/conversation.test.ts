@@ -204,6 +204,26 @@ test("an answer that streams in leaves the view where the person has put it", as
   await page.getByText("The end.").waitFor();
 });
 
+test("text can be selected while more of it arrives", async ({ application: { page }, gateway }) => {
+  const text = Array.from({ length: 500 }, (_, index) => `word${index}`).join(" ");
+  gateway.answer({ text, pieceMs: 15 });
+  await startTask(page, "Write one long paragraph");
+  const paragraph = page.getByRole("article").locator("p");
+  await expect.poll(() => paragraph.textContent()).toContain("word20 ");
+  const { x, y } = (await paragraph.boundingBox()) ?? { x: 0, y: 0 };
+  await page.mouse.move(x + 5, y + 10);
+  await page.mouse.down();
+  await page.mouse.move(x + 100, y + 10);
+  await expect.poll(() => paragraph.textContent()).toContain("word40 ");
+  await page.mouse.move(x + 200, y + 10);
+  await page.mouse.up();
+  const selected = () => page.evaluate(() => document.getSelection()?.toString());
+  const before = await selected();
+  expect(before).toMatch(/^w?ord0 word1 word2/);
+  await expect.poll(() => paragraph.textContent()).toContain("word499");
+  expect(await selected()).toBe(before);
+});
+
 test("the view goes on following the end when much arrives before it has moved", async ({
   application: { page },
   gateway,

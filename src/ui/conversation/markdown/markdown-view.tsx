@@ -6,6 +6,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { UndoMovesControl } from "../tools/undo-moves-control.tsx";
 import { CodeBlock } from "./code-block.tsx";
 import { CodeText } from "./code-text.tsx";
+import { KeepSelection } from "./keep-selection.tsx";
 import { isInlinedPicture, linkUrlPolicy } from "./link-url-policy.ts";
 import { MarkdownLink } from "./markdown-link.tsx";
 import { MarkdownPicture } from "./markdown-picture.tsx";
@@ -19,15 +20,17 @@ export const UndoOutputContext = createContext<string | undefined>(undefined);
 export const MarkdownView = memo(function MarkdownView({ text }: { readonly text: string }) {
   return (
     <div className={styles.markdown} dir="auto">
-      {splitMarkdown(text).map((block, index) =>
-        block.kind === "code" ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
-          <CodeBlock key={index} text={block.text} language={block.language} />
-        ) : (
-          // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
-          <TextBlock key={index} text={block.text} />
-        ),
-      )}
+      <KeepSelection>
+        {splitMarkdown(text).map((block, index) =>
+          block.kind === "code" ? (
+            // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
+            <CodeBlock key={index} text={block.text} language={block.language} />
+          ) : (
+            // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
+            <TextBlock key={index} text={block.text} />
+          ),
+        )}
+      </KeepSelection>
     </div>
   );
 });

@@ -2,6 +2,7 @@ import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { SparkIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
+import { KeepSelection } from "../markdown/keep-selection.tsx";
 import { useRememberedState } from "../remembered-state.ts";
 import styles from "./event-lines.module.css";
 
@@ -25,7 +26,11 @@ export function ReasoningBlock({ id, text, isLive }: ReasoningBlockProps) {
         </span>
         <DisclosureChevron className={styles.chevron} />
       </button>
-      {isOpen && <div className={joinClasses("selectable", styles.thought)}>{text}</div>}
+      {isOpen && (
+        <div className={joinClasses("selectable", styles.thought)}>
+          <KeepSelection>{text}</KeepSelection>
+        </div>
+      )}
     </div>
   );
 }
