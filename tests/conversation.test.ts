@@ -79,6 +79,8 @@ test("a deletion names what stands at the end of a long command, and shows all o
   await startTask(page, "Clean up");
   const prompt = request(page);
   await prompt.getByText("To be deleted: ~/last-of-all.").waitFor();
+  // Where people read from right to left, the path would otherwise say "last-of-all/~".
+  expect(await prompt.locator("bdi[dir=ltr]").textContent()).toBe("~/last-of-all");
   await prompt.getByText("Details", { exact: true }).click();
   const preview = prompt.locator("pre");
   expect(await preview.innerText()).not.toContain("rm -rf");

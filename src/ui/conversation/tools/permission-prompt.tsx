@@ -41,11 +41,11 @@ export function PermissionPrompt(props: PermissionPromptProps) {
       </p>
       {hasDetails && (
         <strong className={styles.summary}>
-          {targets
-            ? showHiddenCharacters(
-                t(`panel.thread.approval.${critical ? "willDelete" : "commandTouches"}`, { targets }),
-              )
-            : t("panel.thread.approval.commandGeneric")}
+          {targets ? (
+            <Targets text={targets} isDeletion={critical === true} />
+          ) : (
+            t("panel.thread.approval.commandGeneric")
+          )}
         </strong>
       )}
       {reason && (
@@ -71,6 +71,22 @@ export function PermissionPrompt(props: PermissionPromptProps) {
       )}
       <Buttons {...props} />
     </div>
+  );
+}
+
+const marker = "\0";
+
+/** Paths keep their own order of characters inside a text that is written from right to left. */
+function Targets({ text, isDeletion }: { readonly text: string; readonly isDeletion: boolean }) {
+  const { t } = useLocale();
+  const key = `panel.thread.approval.${isDeletion ? "willDelete" : "commandTouches"}` as const;
+  const [before, after] = t(key, { targets: marker }).split(marker);
+  return (
+    <>
+      {before}
+      <bdi dir="ltr">{showHiddenCharacters(text)}</bdi>
+      {after}
+    </>
   );
 }
 
