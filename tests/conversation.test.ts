@@ -285,6 +285,8 @@ test("the result of a comparison can be applied, also when its agent has committ
   await page.getByRole("button", { name: "Start comparison" }).click();
   const apply = page.getByRole("button", { name: "Apply to project" });
   await expect.poll(() => apply.first().isEnabled()).toBe(true);
+  await page.keyboard.press("Tab");
+  expect(await page.locator(":focus").textContent()).toBe("Open task");
 
   const copies = await page.evaluate(async () => (await window.orvane.listThreads()).map(({ cwd }) => cwd));
   const commit = ["-c", "user.name=A", "-c", "user.email=a@example.com", "commit", "--all", "--message=x"];

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { Model } from "../../../shared/account/models.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { FlagIcon } from "../../base/controls/icons.tsx";
@@ -32,8 +32,14 @@ export function RaceView({ title, threads, models, onOpenThread, onFilesChanged 
   const changes = useWorktreeChanges(threads);
   const [applyingId, setApplyingId] = useState<string>();
   const [notice, setNotice] = useState<Notice>();
+  const view = useRef<HTMLDivElement>(null);
   const { cheapestId, fastestId } = raceWinners(threads);
   const nameOf = (id: string) => models.find((model) => model.id === id)?.name ?? id;
+
+  // There is no composer that would take the focus from the tab before.
+  useEffect(() => {
+    if (document.activeElement === document.body) view.current?.focus();
+  }, []);
 
   const apply = async ({ summary: { id, modelId } }: ThreadState) => {
     setApplyingId(id);
@@ -50,7 +56,7 @@ export function RaceView({ title, threads, models, onOpenThread, onFilesChanged 
   };
 
   return (
-    <div className={styles.view}>
+    <div ref={view} className={styles.view} tabIndex={-1}>
       <header className={styles.head}>
         <h1>
           <FlagIcon size={17} />
