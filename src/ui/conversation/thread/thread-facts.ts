@@ -6,7 +6,7 @@ export interface ThreadFacts {
   readonly lastUserId?: string | undefined;
   /** The last answer of an idle task. */
   readonly lastAnswerId?: string | undefined;
-  /** The texts that precede a turn's final answer. */
+  /** The texts that precede a turn's final answer. The last answer of an idle task is none, whatever follows it. */
   readonly remarkIds: ReadonlySet<string>;
   /** The agent is thinking, and this is what it thinks. */
   readonly liveReasoningId?: string | undefined;
@@ -20,10 +20,11 @@ export function threadFacts(items: readonly ThreadItem[], running: boolean): Thr
   const lastUser = items.findLastIndex(({ kind }) => kind === "user");
   const lastError = items.findLastIndex((item) => item.kind === "notice" && item.tone === "error");
   const last = items.at(-1);
+  const lastAnswerId = running ? undefined : items.findLast(isAnswer)?.id;
   return {
     lastUserId: items[lastUser]?.id,
-    lastAnswerId: running ? undefined : items.findLast(isAnswer)?.id,
-    remarkIds: remarkIds(items),
+    lastAnswerId,
+    remarkIds: remarkIds(items, lastAnswerId),
     liveReasoningId: running && last?.kind === "reasoning" ? last.id : undefined,
     continuableId: !running && lastError > lastUser ? items[lastError]?.id : undefined,
     undoOutputs: undoOutputs(items, running),
@@ -32,7 +33,7 @@ export function threadFacts(items: readonly ThreadItem[], running: boolean): Thr
 
 const isAnswer = (item: ThreadItem) => item.kind === "assistant" && item.text.trim() !== "";
 
-function remarkIds(items: readonly ThreadItem[]): ReadonlySet<string> {
+function remarkIds(items: readonly ThreadItem[], lastAnswerId: string | undefined): ReadonlySet<string> {
   const ids = new Set<string>();
   let text: string | undefined;
   for (const item of items) {
@@ -44,6 +45,7 @@ function remarkIds(items: readonly ThreadItem[]): ReadonlySet<string> {
       ids.add(text);
     }
   }
+  if (lastAnswerId !== undefined) ids.delete(lastAnswerId);
   return ids;
 }
 

@@ -93,6 +93,12 @@ test("a text is an answer until another step of its turn follows", () => {
   expect([...threadFacts(items, true).remarkIds]).toEqual(["b"]);
 });
 
+test("the last answer stays one when the task was stopped in a later step", () => {
+  const items = [user("a"), text("b"), tool("c"), notice("d", "info")];
+  expect([...threadFacts(items, true).remarkIds]).toEqual(["b"]);
+  expect([...threadFacts(items, false).remarkIds]).toEqual([]);
+});
+
 test("a task goes on only after an error that follows the last message", () => {
   const failed = [user("a"), notice("b", "error"), notice("c", "info")];
   expect(threadFacts(failed, false).continuableId).toBe("b");
