@@ -113,20 +113,28 @@ test("an agent's change shows in the open file, and is not overwritten by an aut
   await setPreferences(page, { editorAutoSave: "off" });
 });
 
-test("a link in an answer opens the project's file in the editor, once confirmed", async ({
+test("a link in an answer opens the line of a project's file in the editor, once confirmed", async ({
   application,
   gateway,
   folder,
 }) => {
   const { page } = application;
-  await createProject(folder, { "docs/résumé 2.txt": "linked text\n" });
+  await createProject(folder, { "docs/résumé 2.txt": "one\nlinked text\n" });
   await showProject(application, folder);
-  gateway.answer({ text: "It is in [the summary](<docs/résumé 2.txt>)." });
+  gateway.answer({ text: "It is in [the summary](<docs/résumé 2.txt#L2>)." });
   await startTask(page, "Where is it?");
   await page.getByRole("button", { name: "Branch from here" }).nth(1).waitFor();
   await page.getByRole("link", { name: "the summary" }).click();
+  await page.evaluate(() => {
+    const focused: string[] = [];
+    Object.assign(window, { focused });
+    addEventListener("focusin", ({ target }) => focused.push((target as Element).tagName));
+  });
   await page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
   await editorWith(page, "linked text");
+  await expect.poll(() => page.locator(".active-line-number").textContent()).toBe("2");
+  // While the editor loads, arrow keys must not resize the sidebar.
+  expect(await page.evaluate(() => Reflect.get(window, "focused"))).not.toContain("HR");
 });
 
 test("a diff tab compares with the last commit, and edits the working copy", async ({

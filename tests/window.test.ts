@@ -22,6 +22,26 @@ test("the focus goes to the composer when its control goes away", async ({ appli
   await expect.poll(() => isWriting(page)).toBe(true);
 });
 
+test("the focus goes to the composer when a queued message has been edited", async ({
+  application: { page },
+  gateway,
+}) => {
+  gateway.answer({ waitMs: Number.POSITIVE_INFINITY });
+  await startTask(page, "Think for long");
+  await messageBox(page).fill("And then");
+  await page.keyboard.press("Enter");
+  for (const key of ["Escape", "Control+Enter"]) {
+    await button(page, "Edit queued message").click();
+    await page.keyboard.type(" this");
+    await page.keyboard.press(key);
+    await expect.poll(() => isWriting(page)).toBe(true);
+  }
+  await page.getByText("And then this", { exact: true }).waitFor();
+  await button(page, "Remove from queue").click();
+  await button(page, "Stop").click();
+  await page.getByText("Stopped.").waitFor();
+});
+
 test("the view follows a long second answer after a short first one", async ({ application, gateway }) => {
   const { page } = application;
   gateway.answer({ text: "Short." }, { text: `${"A line.\n\n".repeat(80)}The end.` });

@@ -37,9 +37,15 @@ export function rescueLostFocus(): () => void {
   const onFocus = ({ target }: FocusEvent) => {
     changes.disconnect();
     focused = undefined;
-    // While the person types, the page need not be observed.
-    if (!(target instanceof Element) || target.matches("textarea")) return;
-    focused = { element: target, focusNearby: rememberFocus(), isAside: target.closest("aside") !== null };
+    // While the person types a message or works in a terminal, the page need not be observed.
+    if (!(target instanceof Element) || target.matches(unobserved)) return;
+    // What is near a dialog in the page has nothing to do with it.
+    const isInDialog = target.closest('[aria-modal="true"]') !== null;
+    focused = {
+      element: target,
+      focusNearby: isInDialog ? () => {} : rememberFocus(),
+      isAside: target.closest("aside") !== null,
+    };
     changes.observe(document.body, { subtree: true, childList: true, attributeFilter: ["disabled"] });
   };
 
@@ -51,6 +57,7 @@ export function rescueLostFocus(): () => void {
   };
 }
 
+const unobserved = "[data-approval-key] textarea, .xterm textarea";
 const writingPlaces = "[data-approval-key] textarea:enabled, .monaco-editor [role=textbox]";
 
 const findWritingPlace = () =>
