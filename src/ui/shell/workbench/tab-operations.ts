@@ -52,7 +52,13 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
   };
 
   const showSession = (tab: WorkbenchTab) => {
-    store.set({ activeKey: tab.key, sessionKey: tab.key, sendError: "" });
+    store.set(({ sessionKey, searchOpen }) => ({
+      activeKey: tab.key,
+      sessionKey: tab.key,
+      sendError: "",
+      // An empty search field would take the focus from the next task's composer.
+      searchOpen: searchOpen && sessionKey === tab.key,
+    }));
     markRead(tab);
   };
 
@@ -161,7 +167,7 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
       activeKey: active?.key ?? activeKey,
       sessionKey: session?.key ?? sessionKey,
       unsavedCloseKey: undefined,
-      ...(session?.key !== sessionKey && { sendError: "" }),
+      ...(session?.key !== sessionKey && { sendError: "", searchOpen: false }),
     });
     if (active && active.key !== activeKey) markRead(active);
   };

@@ -151,6 +151,21 @@ test("closing tabs shows a neighbour, keeps a session tab and can be taken back"
   expect(state().activeKey).toBe("thread:b");
 });
 
+test("the search in a conversation closes when another one is shown", async () => {
+  const { workbench, state } = open();
+  await expect.poll(() => state().summaries).toHaveLength(2);
+  for (const id of ["b", "a"]) workbench.tabs.openThread(id);
+  workbench.store.set({ searchOpen: true });
+  workbench.tabs.activate("thread:a");
+  expect(state().searchOpen).toBe(true);
+  workbench.tabs.cycle(1);
+  expect(state().searchOpen).toBe(false);
+  workbench.tabs.activate("thread:a");
+  workbench.store.set({ searchOpen: true });
+  workbench.tabs.requestClose("thread:a");
+  expect(state().searchOpen).toBe(false);
+});
+
 test("the tab that a closed editor brings to the front shows its own task", () => {
   const { workbench, state } = open();
   workbench.tabs.openThread("a");
