@@ -4,13 +4,13 @@ import type { WorktreeInfo } from "../../../shared/threads/thread.ts";
 import { recordCommonState } from "../../workspace/git/common-state.ts";
 import { copyUncommitted } from "../../workspace/git/copy-uncommitted.ts";
 import { repositoryStatus } from "../../workspace/git/repository-status.ts";
-import { applyWorktreeChanges, NothingToApplyError } from "../../workspace/git/worktrees.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { Worktrees } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import { dropSession } from "../sessions/drop-session.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
+import { bringBack } from "./bring-back.ts";
 import { isThere } from "./thread-worktrees.ts";
 
 /** Where the thread works from now on. */
@@ -29,7 +29,7 @@ export async function toggleThreadWorktree(
     // An open session would go on in the old folder.
     await dropSession(context, thread);
     return worktree && !worktree.removed
-      ? moveBack(parts, thread, worktree)
+      ? moveBack(context, parts, thread, worktree)
       : moveIntoWorktree(parts, thread);
   });
   void context.threads.pushList();
@@ -39,12 +39,13 @@ export async function toggleThreadWorktree(
 type Parts = Parameters<typeof toggleThreadWorktree>[1];
 
 async function moveBack(
+  context: EngineContext,
   { worktrees, snapshots }: Parts,
   thread: LiveThread,
   worktree: WorktreeInfo,
 ): Promise<ThreadPlace> {
   const { projectPath, cwd } = thread.summary;
-  const count = (await isThere(worktree)) ? await bringBack(projectPath, worktree) : 0;
+  const count = (await isThere(worktree)) ? await bringBack(context, projectPath, worktree) : 0;
   await carryHistory(snapshots, cwd, projectPath);
   await worktrees.remove(thread);
   thread.change({ summary: { cwd: projectPath } });
@@ -54,16 +55,6 @@ async function moveBack(
       : translate("core.engine.notices.movedToLocal"),
   );
   return { mode: "local" };
-}
-
-/** Returns the number of files. */
-async function bringBack(projectPath: string, { path, base }: WorktreeInfo): Promise<number> {
-  try {
-    return await applyWorktreeChanges(projectPath, path, base);
-  } catch (error) {
-    if (error instanceof NothingToApplyError) return 0;
-    throw error;
-  }
 }
 
 async function moveIntoWorktree({ worktrees, snapshots }: Parts, thread: LiveThread): Promise<ThreadPlace> {

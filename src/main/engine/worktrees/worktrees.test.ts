@@ -182,6 +182,30 @@ test("a task comes back from its copy after the project was moved, and after the
   expect((await engine.getThread(id))?.summary.cwd).toBe(moved);
 });
 
+test("repositories that an agent made in its copy come back with everything in them", async () => {
+  const { engine, gateway, start, sendAndWait, folder } = await openRepositoryEngine(
+    { "a.txt": "0\n" },
+    { replies: [{ text: "Hello." }] },
+  );
+  const { id } = (await start()).summary;
+  await engine.toggleThreadWorktree(id);
+  const commands = [
+    "git clone --quiet . clone && echo 1 > clone/a.txt",
+    "git add --all && git -c user.name=Ada -c user.email=ada@example.com commit --quiet --message=clone",
+    "git init --quiet empty && echo 1 > empty/a.txt",
+  ];
+  gateway.answer({ toolCalls: [{ name: "run_commands", input: { commands } }] }, { text: "Done." });
+  await sendAndWait(id, "Clone it");
+  await writeFiles(folder, { "empty/a.txt": "mine\n" });
+  await expect(engine.toggleThreadWorktree(id)).rejects.toThrow("nothing was applied: empty.");
+  await rm(join(folder, "empty"), { recursive: true });
+
+  expect(await engine.toggleThreadWorktree(id)).toEqual({ mode: "local" });
+  expect(await read(folder, "clone/a.txt")).toBe("1\n");
+  expect(await read(folder, "empty/a.txt")).toBe("1\n");
+  await access(join(folder, "clone/.git/HEAD"));
+});
+
 test("quitting does not wait for a copy's setup script", async () => {
   const { engine, settings, start, folder } = await openRepositoryEngine(
     { "a.txt": "0\n" },

@@ -8,12 +8,13 @@ import { type GitOptions, runGit, runGitChecked } from "./run-git.ts";
 const ref = "refs/worktree/common";
 
 /**
- * Records that the project now has the worktree's present content, so that only later changes count as new.
+ * Records that the project now has the worktree's present content, or what lies at these paths, so that only
+ * later changes count as new.
  */
-export async function recordCommonState(worktree: string): Promise<void> {
+export async function recordCommonState(worktree: string, paths: readonly string[] = []): Promise<void> {
   await withOwnIndex(async (options) => {
     await runGitChecked(worktree, ["read-tree", "HEAD"], options);
-    await runGitChecked(worktree, ["add", "--all"], options);
+    await runGitChecked(worktree, ["add", "--all", ...paths], options);
     const tree = (await runGitChecked(worktree, ["write-tree"], options)).toString().trim();
     await runGitChecked(worktree, ["update-ref", ref, tree]);
   });

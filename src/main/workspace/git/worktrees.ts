@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from "node:fs/promises";
+import { lstat, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { translate } from "../../../shared/texts/translate.ts";
@@ -47,12 +47,16 @@ export class NothingToApplyError extends Error {}
 export async function applyWorktreeChanges(project: string, worktree: string, base: string): Promise<number> {
   // In a subfolder, git would silently skip what lies outside it.
   const [target, source] = await Promise.all([findTopFolder(project), findTopFolder(worktree)]);
-  await runGitChecked(source, ["add", "--all"]);
-  const differing = toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, base]));
+  const repositories = await findNewRepositories(source, base);
+  const paths = ["--", ".", ...repositories.map((path) => `:(exclude,literal)${path}`)];
+  await runGitChecked(source, ["add", "--all", ...paths]);
+  const changedFrom = async (tree: string) =>
+    toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, tree, ...paths]));
+  const differing = await changedFrom(base);
   const { tree, untouched } = await findCommonBase(target, source, base, [
     ...new Set([...differing, ...(await changedSinceCommonState(source))]),
   ]);
-  const files = toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, tree]));
+  const files = await changedFrom(tree);
   if (files.length === 0) throw new NothingToApplyError(translate("core.git.errors.worktreeNothingToApply"));
   await requireClean(
     target,
@@ -64,13 +68,36 @@ export async function applyWorktreeChanges(project: string, worktree: string, ba
     const patch = join(folder, "patch");
     const format = ["--patch", "--binary", "--no-renames", "--no-ext-diff", "--no-textconv"];
     format.push("--src-prefix=a/", "--dst-prefix=b/");
-    await runGitChecked(source, ["diff-index", "--cached", ...format, `--output=${patch}`, tree]);
+    await runGitChecked(source, ["diff-index", "--cached", ...format, `--output=${patch}`, tree, ...paths]);
     await preservingPermissions(target, files.map(toName), () => applyPatchFile(target, patch, files));
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
-  await recordCommonState(source);
+  await recordCommonState(source, paths);
   return files.length;
+}
+
+/**
+ * Repositories that were made inside the worktree, such as by cloning, as far as git doesn't ignore them. A
+ * patch would hold only the names of their commits.
+ */
+export async function findNewRepositories(worktree: string, base: string): Promise<readonly string[]> {
+  const added = ["diff-index", "--cached", "--raw", "-z", "--no-renames", "--diff-filter=A", base];
+  // Each entry is a line about its state, and then its name.
+  const fields = toNames(await runGitChecked(worktree, added));
+  const linked = fields.filter((_, index) => fields[index - 1]?.startsWith(":000000 160000 "));
+  const untracked = (await listUntracked(worktree)).filter((path) => path.endsWith("/"));
+  const found = [...linked, ...untracked.map((path) => path.slice(0, -1))];
+  // A submodule has a file there, and can be fetched again.
+  const areOwn = await Promise.all(
+    found.map((path) =>
+      lstat(join(worktree, path, ".git")).then(
+        (status) => status.isDirectory(),
+        () => false,
+      ),
+    ),
+  );
+  return found.filter((_, index) => areOwn[index]);
 }
 
 const namesOnly = ["--name-only", "--no-renames", "--ignore-submodules=dirty", "-z"];
@@ -80,10 +107,12 @@ const toNames = (output: Buffer) => output.toString().split("\0").filter(Boolean
 async function requireClean(folder: string, files: readonly string[]): Promise<void> {
   const touched = new Set(files);
   const changed = (await readStatus(folder, "all"))?.entries.filter(({ path }) => touched.has(path)) ?? [];
-  if (changed.length === 0) return;
-  const names = summarizeFileList(changed.map(({ path }) => path));
-  throw new Error(translate("core.git.errors.worktreeApplyDirty", { files: names }));
+  if (changed.length > 0) throw filesInTheWay(changed.map(({ path }) => path));
 }
+
+/** For files of the project that applying a worktree would overwrite. */
+export const filesInTheWay = (paths: readonly string[]): Error =>
+  new Error(translate("core.git.errors.worktreeApplyDirty", { files: summarizeFileList(paths) }));
 
 /** Git writes nothing if any part doesn't fit. In that case a three-way merge is tried. */
 async function applyPatchFile(folder: string, patch: string, files: readonly string[]): Promise<void> {
