@@ -110,6 +110,25 @@ test("a deleted task gives no money back", async () => {
   expect(await engine.findWorkProblem()).toContain("($2.00 of $2.00)");
 });
 
+test("a spending limit that is set during a run counts the tasks of earlier starts", async () => {
+  const first = await openPricedEngine({ replies: [{ text: "Done.", usage: usage(2) }] });
+  await first.idle(await first.engine.startThread(first.request()));
+  await first.engine.dispose();
+
+  const { userData } = first.settings;
+  const { engine, gateway, settings, request, idle } = await openPricedEngine({
+    userData,
+    gateway: first.gateway,
+  });
+  gateway.answer({ ...step(2), waitMs: 500 }, { text: "Too much." });
+  const arrived = gateway.nextRequest();
+  const threadId = await engine.startThread(request());
+  await arrived;
+  await settings.setPreferences({ dailyLimitUsd: 3 });
+  const message = "Your daily spending limit is reached ($4.00 of $3.00).";
+  expect((await idle(threadId)).items.at(-1)).toMatchObject({ text: expect.stringContaining(message) });
+});
+
 test("requests beside the runs count, each once", async () => {
   const { engine, settings, request, idle, spentAtGateway, models } = await openPricedEngine({
     replies: [step(1), { text: "Done.", usage: usage(0.5) }],

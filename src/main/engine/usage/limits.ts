@@ -34,8 +34,11 @@ export interface Work {
 /** Enforces the organisation's policy, the person's spending limits, the plan and each thread's budget. */
 export class Limits implements WorkLimits {
   private readonly options: LimitsOptions;
-  /** As they were when work last began. Only threads in memory have changed since. */
-  private listed: readonly ThreadSummary[] = [];
+  /**
+   * As they were when work last began under a spending limit. Only threads in memory have changed since.
+   * Without a limit they aren't read, so that no message waits for the disk.
+   */
+  private listed: readonly ThreadSummary[] | undefined;
 
   constructor(options: LimitsOptions) {
     this.options = options;
@@ -54,7 +57,7 @@ export class Limits implements WorkLimits {
     // Local agents are paid for elsewhere.
     if (work?.modelIds.length && work.modelIds.every(isLocalAgent)) return null;
     const [listed] = await Promise.all([
-      threads.list(),
+      this.hasSpendingLimit() ? threads.list() : undefined,
       // Budgets need prices. If the gateway can't provide them, the work fails anyway.
       models().length === 0 && refreshModels().catch(() => {}),
     ]);
@@ -80,6 +83,8 @@ export class Limits implements WorkLimits {
 
   enforce(thread?: LiveThread): void {
     const { threads, stop } = this.options;
+    // The person has set the limit since the work began.
+    if (!this.listed && this.hasSpendingLimit()) return void this.enforceNewLimit(thread);
     const problem = this.spendingProblem();
     if (problem) {
       const running = [...threads.live].filter(isSpending);
@@ -91,6 +96,16 @@ export class Limits implements WorkLimits {
     } else if (thread && isSpending(thread)) {
       this.enforceBudget(thread);
     }
+  }
+
+  private async enforceNewLimit(thread?: LiveThread): Promise<void> {
+    try {
+      this.listed = await this.options.threads.list();
+    } catch (error) {
+      console.error("The other tasks don't count towards the spending limit:", error);
+      this.listed = [];
+    }
+    this.enforce(thread);
   }
 
   private enforceBudget(thread: LiveThread): void {
@@ -120,6 +135,11 @@ export class Limits implements WorkLimits {
     }
   }
 
+  private hasSpendingLimit(): boolean {
+    const { dailyLimitUsd, monthlyLimitUsd } = this.options.settings.prefs();
+    return dailyLimitUsd !== null || monthlyLimitUsd !== null;
+  }
+
   private spendingProblem(): string | null {
     const { dailyLimitUsd, monthlyLimitUsd } = this.options.settings.prefs();
     const problem = (limit: number | null, range: "today" | "month", text: "dailyLimit" | "monthlyLimit") => {
@@ -134,7 +154,7 @@ export class Limits implements WorkLimits {
     const { settings, threads } = this.options;
     const now = Date.now();
     const live = [...threads.live].map(({ state }) => ({ ...state.summary, stats: syncThreadStats(state) }));
-    const others = this.listed.filter(({ id }) => !threads.find(id));
+    const others = (this.listed ?? []).filter(({ id }) => !threads.find(id));
     return (
       periodTotals([...live, ...others], range, now).costUsd +
       accountCostSince(settings.accountUsageLog(), range, now).costUsd
