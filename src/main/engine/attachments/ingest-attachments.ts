@@ -25,7 +25,7 @@ export async function ingestAttachments(
   paths: readonly string[],
   run: RunTool = runMediaTool(process.platform, thread.run?.signal),
 ): Promise<IngestedAttachments> {
-  const files = await filesToSend(settings, thread, paths);
+  const files = paths.length > 0 ? await filesToSend(settings, thread, paths) : [];
   const { summary } = thread;
   if (files.length === 0) return { metas: [], text: "" };
 
