@@ -81,8 +81,8 @@ export class Session {
     };
     let failure: unknown;
     try {
-      await this.parts.log.append(run);
-      await this.parts.conversation.append(message);
+      // Together they take one write, for which the request waits.
+      await Promise.all([this.parts.log.append(run), this.parts.conversation.append(message)]);
       await this.answer(turn, emit);
     } catch (error) {
       failure = error;
