@@ -24,7 +24,9 @@ const workerSource = `
       return undefined;
     }
   };
-  parentPort.on("message", (stamps) => {
+  const known = new Map();
+  parentPort.on("message", ({ owner, stamps = known.get(owner) }) => {
+    known.set(owner, stamps);
     parentPort.postMessage([...stamps].every(([path, stamp]) => stampOf(statusOf(path)) === stamp));
   });`;
 
@@ -35,10 +37,11 @@ const workerSource = `
 export class StampChecker {
   private worker: StampWorker | undefined;
 
-  async areCurrent(stamps: FileStamps): Promise<boolean> {
+  /** `owner` tells the lists of stamps apart, because each is passed to the worker only once. */
+  async areCurrent(owner: string, stamps: FileStamps): Promise<boolean> {
     if (stamps.size > maxWithoutWorker) {
       if (!this.worker || this.worker.hasEnded) this.worker = new StampWorker();
-      return this.worker.areCurrent(stamps);
+      return this.worker.areCurrent(owner, stamps);
     }
     const checks = [...stamps].map(
       async ([path, stamp]) => stampOf(await lstat(path).catch(() => undefined)) === stamp,
@@ -52,6 +55,7 @@ class StampWorker {
   hasEnded = false;
   private readonly thread = new Worker(workerSource, { eval: true, execArgv: [] });
   private readonly idleTimer = setTimeout(() => this.end(), workerIdleMs).unref();
+  private readonly passed = new Map<string, FileStamps>();
   /** The worker replies in order. */
   private readonly waiting: ((areCurrent: boolean) => void)[] = [];
 
@@ -66,10 +70,11 @@ class StampWorker {
     });
   }
 
-  areCurrent(stamps: FileStamps): Promise<boolean> {
+  areCurrent(owner: string, stamps: FileStamps): Promise<boolean> {
     this.idleTimer.refresh();
     this.thread.ref();
-    this.thread.postMessage(stamps);
+    this.thread.postMessage(this.passed.get(owner) === stamps ? { owner } : { owner, stamps });
+    this.passed.set(owner, stamps);
     return new Promise((resolve) => this.waiting.push(resolve));
   }
 

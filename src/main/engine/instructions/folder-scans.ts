@@ -45,7 +45,7 @@ export class FolderScans<Item> {
     const previous = this.scans.get(key);
     const [realPath, isUnchanged] = await Promise.all([
       realpath(path).catch(ignoreSystemError),
-      previous && this.checker.areCurrent(previous.files),
+      previous && this.checker.areCurrent(key, previous.files),
     ]);
     // Items hold translated warnings.
     const fingerprint = `${currentLocale()} ${realPath}`;
