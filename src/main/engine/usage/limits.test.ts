@@ -1,3 +1,4 @@
+import { rm } from "node:fs/promises";
 import { expect, test } from "vitest";
 import { z } from "zod";
 import type { Reply } from "../../../../tools/gateway/reply.ts";
@@ -102,6 +103,7 @@ test("a spending limit ends all running tasks and begins no others", async () =>
 test("a deleted task gives no money back", async () => {
   const { engine, settings, request, idle } = await openPricedEngine({
     replies: [step(1), { text: "Done.", usage: usage(1) }],
+    trash: (path) => rm(path, { recursive: true }),
   });
   const { summary } = await idle(await engine.startThread(request()));
   await engine.deleteThreads([summary.id]);
