@@ -4,6 +4,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { connect, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { errorCode } from "../../src/shared/errors.ts";
 import { runChild } from "../../src/shared/node/run-child.ts";
 import { waitFor } from "./wait-for.ts";
 
@@ -50,7 +51,14 @@ export class SshServer implements AsyncDisposable {
     if (!server?.pid) return;
     const children = await readFile(`/proc/${server.pid}/task/${server.pid}/children`, "latin1");
     const ended = once(server, "exit");
-    for (const id of [server.pid, ...children.split(" ").filter(Boolean).map(Number)]) process.kill(id);
+    for (const id of [server.pid, ...children.split(" ").filter(Boolean).map(Number)]) {
+      try {
+        process.kill(id);
+      } catch (error) {
+        // A connection's process may have ended by itself meanwhile.
+        if (errorCode(error) !== "ESRCH") throw error;
+      }
+    }
     await ended;
   }
 
