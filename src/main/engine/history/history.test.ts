@@ -1,6 +1,7 @@
 import { readFile, rename, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { closedGate } from "../../../../tools/gateway/gate.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { writeFiles } from "../../workspace/git/testing/temporary-repository.ts";
 import { agentRules } from "../agent-texts.ts";
@@ -190,4 +191,22 @@ test("a message can be pinned while files and conversation go back to before it"
   await engine.restoreCheckpoint(thread.summary.id, messageId(thread));
   expect(trash).toHaveBeenCalledOnce();
   expect((await engine.getThread(thread.summary.id))?.items).toMatchObject([{ kind: "notice" }]);
+});
+
+test("undoing a run asks before it reverts what another task did in the folder meanwhile", async () => {
+  const gate = closedGate();
+  const { engine, gateway, request, idle, seen, folder, bin } = await openRepositoryEngine(
+    { "a.txt": "0\n", "b.txt": "0\n" },
+    { replies: [writes("a.txt", "1"), { text: "Done.", endsAfter: gate.opened }] },
+  );
+  const threadId = await engine.startThread(request({ projectPath: folder }));
+  await seen(threadId, (state) => linesOf(state).includes("assistant Done."));
+  gateway.answer(writes("b.txt", "1"), { text: "Done, too." });
+  await idle(await engine.startThread(request({ projectPath: folder })));
+  gate.open();
+  const undo = { threadId, itemId: messageId(await idle(threadId)) };
+  expect(await engine.undoRun(undo)).toEqual({ conflicts: ["b.txt"] });
+  expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("1\n");
+  expect(await engine.undoRun({ ...undo, force: true })).toEqual({ files: 2 });
+  expect(await readFile(join(bin, "b.txt"), "utf8")).toBe("1\n");
 });

@@ -11,6 +11,7 @@ import { dropSession } from "../sessions/drop-session.ts";
 import { modelConnection } from "../sessions/model-connection.ts";
 import type { Step } from "../snapshots/restore-files.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
+import { findOtherChanges } from "./find-other-changes.ts";
 
 /** Restores conversation and files to their state before the message. Returns its text. */
 export async function restoreCheckpoint(
@@ -55,7 +56,11 @@ export async function restoreItem(
   const session = await openEarlierSession(context, thread, item.checkpoint);
   let isRestored = false;
   try {
-    const conflicts = await snapshots.restore(cwd, await stepsBackTo(snapshots, thread, item), force);
+    const conflicts = await snapshots.restore(
+      cwd,
+      await stepsBackTo(context, snapshots, thread, item),
+      force,
+    );
     if (conflicts.length > 0 && !force) return conflicts;
     isRestored = true;
   } finally {
@@ -103,18 +108,20 @@ async function openEarlierSession(
 
 /** The steps back through every run since, the latest first. Runs that were already undone are skipped. */
 async function stepsBackTo(
+  context: EngineContext,
   snapshots: Snapshots,
   thread: LiveThread,
   item: UserItem,
 ): Promise<readonly Step[]> {
   const since = thread.state.items.slice(itemsBefore(thread, item.id).length);
-  const runs = since.flatMap((each) => (each.kind === "user" && each.run) || []);
+  const runs = since.flatMap((each) => (each.kind === "user" && each.run ? { item: each, ...each.run } : []));
   const steps: Step[] = [];
-  for (const [index, { before, after, undone }] of runs.entries()) {
+  for (const [index, { item: ofRun, before, after, undone }] of runs.entries()) {
     if (undone) continue;
     // The application ended in the middle of this run.
     const end = after ?? runs[index + 1]?.before ?? (await snapshots.snapshot(thread.summary.cwd, "present"));
-    steps.unshift({ from: end, to: before, isUncertain: after === undefined });
+    const isUncertain = await findOtherChanges(context, thread, ofRun);
+    steps.unshift({ from: end, to: before, isUncertain });
   }
   return steps;
 }

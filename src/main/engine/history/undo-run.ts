@@ -2,6 +2,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import type { EngineContext } from "../engine-context.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
+import { findOtherChanges } from "./find-other-changes.ts";
 
 export interface UndoRequest {
   readonly threadId: string;
@@ -24,16 +25,19 @@ export async function undoRun(
   const thread = await context.threads.load(threadId, context.settings.prefs().mode);
   const busyText = translate("core.engine.errors.undoWhileRunning");
   return occupyThread(context, thread, busyText, async () => {
-    const run = thread.find("user", itemId)?.run;
+    const item = thread.find("user", itemId);
+    const run = item?.run;
     const { cwd } = thread.summary;
-    if (!run?.after) throw new Error(translate("core.engine.errors.noUndoRecord"));
+    if (!item || !run?.after) throw new Error(translate("core.engine.errors.noUndoRecord"));
     if (redo && !run.undone) throw new Error(translate("core.engine.errors.alreadyApplied"));
     if (!redo && run.undone) throw new Error(translate("core.engine.errors.alreadyUndone"));
     if (run.files.length === 0) throw new Error(translate("core.engine.errors.noFilesChanged"));
     // The folder was moved since, and its snapshots were not.
     if (!(await snapshots.has(cwd, run.after))) throw new Error(translate("core.engine.errors.noUndoRecord"));
 
-    const step = redo ? { from: run.before, to: run.after } : { from: run.after, to: run.before };
+    const step = redo
+      ? { from: run.before, to: run.after }
+      : { from: run.after, to: run.before, isUncertain: await findOtherChanges(context, thread, item) };
     const conflicts = await snapshots.restore(cwd, [step], force);
     if (conflicts.length > 0 && !force) return { conflicts };
     const count = run.files.length;

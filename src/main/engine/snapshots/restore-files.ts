@@ -11,8 +11,8 @@ import { takeSnapshot } from "./take-snapshot.ts";
 export interface Step {
   readonly from: string;
   readonly to: string;
-  /** The run's end was not recorded, so anybody may have made these changes. Each counts as a conflict. */
-  readonly isUncertain?: boolean;
+  /** Whether somebody else may have made the change of this file. It then counts as a conflict. */
+  readonly isUncertain?: (path: string) => boolean;
 }
 
 export interface RestoreOptions {
@@ -77,7 +77,7 @@ async function planFiles(store: SnapshotStore, steps: readonly Step[]): Promise<
       const [fromMode = "", toMode = "", fromId = "", toId = ""] = fields[at]?.slice(1).split(" ") ?? [];
       const name = fields[at + 1] ?? "";
       if (spared?.has(name)) continue;
-      const isUncertain = Boolean(step.isUncertain || files.get(name)?.isUncertain);
+      const isUncertain = Boolean(step.isUncertain?.(toText(name)) || files.get(name)?.isUncertain);
       const expected = files.get(name)?.expected ?? toState(fromMode, fromId);
       files.set(name, { name, expected, target: toState(toMode, toId), isUncertain });
     }
