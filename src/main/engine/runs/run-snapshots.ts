@@ -2,7 +2,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import { untilAborted } from "../../../agent/until-aborted.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { RunRecord } from "../../../shared/threads/thread-items.ts";
-import { describeDiskError } from "../describe-disk-error.ts";
+import { describeDiskError } from "../../core/describe-disk-error.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { RunChanges } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";

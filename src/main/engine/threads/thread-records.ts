@@ -4,8 +4,8 @@ import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
 import type { Broadcast } from "../../core/broadcast.ts";
+import { describeDiskError } from "../../core/describe-disk-error.ts";
 import type { ThreadFiles } from "../../core/store/thread-files.ts";
-import { describeDiskError } from "../describe-disk-error.ts";
 import { LiveThread } from "../live-thread.ts";
 import { closeRun } from "./close-run.ts";
 
