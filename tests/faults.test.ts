@@ -1,5 +1,5 @@
 import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { expect } from "vitest";
 import { runChild } from "../src/shared/node/run-child.ts";
 import { ensureBuilt } from "../tools/build.ts";
@@ -64,6 +64,28 @@ test("damaged files are named, and a damaged item costs only itself", async ({ a
   await expect.poll(() => errorLog(application)).toContain("Unexpected error in a page: TypeError");
   await second.close();
   await rm(join(dataFolder, "threads/cut.json"));
+});
+
+test("settings that can't be saved are shown as they are in force, and say so until they are saved", async ({
+  application,
+  folder,
+}) => {
+  const { page, dataFolder } = application;
+  const file = join(dataFolder, "settings.json");
+  const banner = page.getByRole("alert").getByText("Your settings are not being saved");
+  // Nothing can be moved into the place of a folder with content.
+  await rm(file, { force: true });
+  await mkdir(join(file, "content"), { recursive: true });
+  await application.pickFile(folder);
+  const adding = page.evaluate(() => window.orvane.addProject());
+  await expect(adding).rejects.toThrow("EISDIR");
+  await banner.waitFor();
+  await page.getByRole("navigation").getByText(basename(folder)).waitFor();
+
+  await rm(file, { recursive: true });
+  // The next attempt comes by itself.
+  await banner.waitFor({ state: "detached" });
+  expect(await readFile(file, "utf8")).toContain(folder);
 });
 
 test("a settings file that can't be read is named with the place where it was kept", async ({

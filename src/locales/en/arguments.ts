@@ -473,6 +473,7 @@ export interface MessageArguments {
   "wb.account.planWithUsage": { plan: Text; percent: Text };
   "wb.problems.unreadableTask": { count: number; paths: Text };
   "wb.problems.unreadableSettings": { path: Text };
+  "wb.problems.unsavedSettings": { error: Text };
   "wb.problems.drawFailed": { error: Text };
   "panel.allowance.billingByok": { plan: Text };
   "panel.allowance.billingQuotaThenWallet": { plan: Text };

@@ -18,4 +18,13 @@ export class Problems {
     this.found.set(key, problem);
     this.changes.emit();
   };
+
+  /** For problems that can pass: the latest one of a kind replaces the one before, and none ends it. */
+  readonly replace = (kind: Problem["kind"], problem?: Problem): void => {
+    const before = [...this.found].filter(([, { kind: known }]) => known === kind);
+    if (before.length === 0 && !problem) return;
+    for (const [key] of before) this.found.delete(key);
+    if (problem) this.found.set(problemKey(problem), problem);
+    this.changes.emit();
+  };
 }

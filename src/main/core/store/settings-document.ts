@@ -15,14 +15,36 @@ export interface SettingsDocument {
   save(): Promise<void>;
 }
 
+export interface SettingsDocumentReports {
+  /** The file was damaged, and is now at this path. */
+  onUnreadable(keptAs: string): void;
+  /** Called after each write, with the error if it has failed. */
+  onWritten(error?: unknown): void;
+}
+
+/** After a failed write, as on a full disk, the next attempt comes after this time at the latest. */
+const retryMs = 5_000;
+
 export async function openSettingsDocument(
   userData: string,
   defaultGatewayUrl: string,
-  onUnreadable: (keptAs: string) => void,
+  { onUnreadable, onWritten }: SettingsDocumentReports,
 ): Promise<SettingsDocument> {
   await removeUnfinishedWrites(userData);
   const path = join(userData, "settings.json");
-  const writes = new LatestWrites(writeFileAtomic);
+  let retry: NodeJS.Timeout | undefined;
+  const writes = new LatestWrites(async (file: string, content: string) => {
+    clearTimeout(retry);
+    try {
+      await writeFileAtomic(file, content);
+    } catch (error) {
+      // A further failure is reported like this one.
+      retry = setTimeout(() => void save().catch(() => {}), retryMs).unref();
+      onWritten(error);
+      throw error;
+    }
+    onWritten();
+  });
   let current = readSettings(await readStoredSettings(path, onUnreadable), defaultGatewayUrl);
   const save = () => writes.write(path, () => JSON.stringify(current, null, 2));
   return {

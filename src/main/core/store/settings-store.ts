@@ -1,6 +1,7 @@
 import type { Secrets } from "../../../desktop/desktop.ts";
 import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
+import { describeDiskError } from "../describe-disk-error.ts";
 import type { Problems } from "../problems.ts";
 import { type ConnectionStore, createConnectionStore } from "./connection.ts";
 import { createDataFolders, type DataFolders } from "./data-folders.ts";
@@ -51,7 +52,7 @@ export interface SettingsOptions {
   /** Where people without settings connect to. */
   readonly defaultGatewayUrl: string;
   readonly platform: Platform;
-  /** Receives reports of unreadable files. */
+  /** Receives reports of files that can't be read or written. */
   readonly problems: Problems;
 }
 
@@ -61,9 +62,13 @@ export async function openSettings(options: SettingsOptions): Promise<SettingsSt
   const threads = await openThreadFiles(await folders.threadsFolder(), (path) =>
     problems.report({ kind: "unreadable-task", path }),
   );
-  const document = await openSettingsDocument(userData, defaultGatewayUrl, (path) =>
-    problems.report({ kind: "unreadable-settings", path }),
-  );
+  const document = await openSettingsDocument(userData, defaultGatewayUrl, {
+    onUnreadable: (path) => problems.report({ kind: "unreadable-settings", path }),
+    onWritten(error) {
+      const problem = { kind: "unsaved-settings", at: Date.now(), error: describeDiskError(error) } as const;
+      problems.replace("unsaved-settings", error === undefined ? undefined : problem);
+    },
+  });
   const kept = createKeptSecrets(secrets);
   const topics = {
     ...createPreferenceStore(document, appVersion, platform),

@@ -8,7 +8,7 @@ import { Banner } from "./banner.tsx";
 const storageKey = "orvane.dismissedProblems";
 const namedPaths = 3;
 
-/** Damaged files and crashes. One banner for each kind; what was dismissed stays so after a restart. */
+/** Damaged files, settings that can't be saved, and crashes. One banner for each kind; what was dismissed stays so after a restart. */
 export function ProblemBanners() {
   const { t } = useLocale();
   const problems = useWorkbenchState((state) => state.settings?.problems) ?? [];
@@ -27,6 +27,10 @@ export function ProblemBanners() {
       problem.kind === kind && "path" in problem ? [problem.path] : [],
     );
     if (kind === "window-crashed") return t("wb.problems.windowCrashed");
+    if (kind === "unsaved-settings") {
+      const error = open.flatMap((problem) => ("error" in problem ? [problem.error] : [])).join(" ");
+      return t("wb.problems.unsavedSettings", { error });
+    }
     if (kind === "unreadable-settings")
       return t("wb.problems.unreadableSettings", { path: paths.join(", ") });
     const named = paths.length > namedPaths ? [...paths.slice(0, namedPaths), "…"] : paths;
