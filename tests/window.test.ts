@@ -135,6 +135,22 @@ test("a second window selects its task's project, and follows the settings witho
   await second.close();
 });
 
+test("a new key brings every window back to the gateway", async ({ application, gateway }) => {
+  const { page } = application;
+  const [thread] = await page.evaluate(() => window.orvane.listThreads());
+  const refused = { status: 401, body: {} };
+  gateway.answerAt("/api/v1/models", refused);
+  await page.evaluate((id) => window.orvane.openThreadWindow(id), thread?.id ?? "");
+  await expect.poll(() => application.windows()).toHaveLength(2);
+  const second = application.windows()[1] ?? page;
+  const refusal = second.getByRole("alert").getByText("API key is invalid");
+  await refusal.waitFor();
+  const connection = { gatewayUrl: gateway.url, apiKey: gateway.key };
+  await page.evaluate((given) => window.orvane.saveConnection(given), connection);
+  await refusal.waitFor({ state: "detached" });
+  await second.close();
+});
+
 test("the menu bar can be clicked while a dialog is open", async ({ application }) => {
   const { page } = application;
   await page.keyboard.press("Control+,");

@@ -90,6 +90,9 @@ export async function startCore(desktop: Desktop, log: StartupLog) {
     broadcast({ type: "command", name: "policy-changed" });
   });
 
+  // Another key can have other models, even if a window sees the same address and account.
+  settings.onConnection(() => broadcast({ type: "command", name: "models-changed" }));
+
   problems.onChange(() => broadcast({ type: "command", name: "prefs-changed" }));
   explainCrashes(desktop, problems);
 
