@@ -46,7 +46,10 @@ export class TurnTranscript {
         break;
       }
       case "tool_call":
-        this.showCall(update);
+        // The plan comes with the next update, and is to be read before the question whether to leave plan mode.
+        if (update.kind === "switch_mode" && update.status === "pending")
+          this.calls.set(update.toolCallId, withUpdate(this.newCall(update.toolCallId), update));
+        else this.showCall(update);
         break;
       case "tool_call_update":
         // Of a call that began in an earlier turn, there is nothing to show without a name.
@@ -63,6 +66,11 @@ export class TurnTranscript {
     const call = withUpdate(this.calls.get(update.toolCallId) ?? this.newCall(update.toolCallId), update);
     this.calls.set(update.toolCallId, call);
     const item = this.thread.find("tool", call.itemId);
+    const plan = proposedPlan(call);
+    if (plan && !item) {
+      this.append("assistant", plan);
+      this.endGrowing();
+    }
     const status = nextStatus(item?.status ?? "running", update.status && toolStatuses[update.status]);
     const text = this.commandOutput(update) ?? resultText(update);
     const fields = {
@@ -122,6 +130,12 @@ export class TurnTranscript {
       }));
     this.thread.change({ plan });
   }
+}
+
+/** An agent that asks to leave plan mode says its plan nowhere else. */
+function proposedPlan({ kind, rawInput }: AgentCall): string | undefined {
+  const { plan } = kind === "switch_mode" && isRecord(rawInput) ? rawInput : {};
+  return typeof plan === "string" ? plan.trim() : undefined;
 }
 
 /** Agents report a refused call as failed, and one that waits for the person as in progress. */

@@ -88,6 +88,22 @@ test.each([
   expect(settingRequests.map(({ method, params }) => [method, params])).toMatchObject(requests);
 });
 
+test("the plan with which an agent asks to leave plan mode is its answer", async () => {
+  const { start, idle } = await openAgentEngine();
+  const leave = { title: "Ready?", kind: "switch_mode" };
+  const ask = { toolCallId: "call", ...leave, rawInput: { plan: "1. Look\n" } };
+  const threadId = await start(
+    steps(says("I have a plan."), call({ ...leave, status: "pending" }), { ask }, says("Well.")),
+    { mode: "plan" },
+  );
+  expect(linesOf(await idle(threadId)).slice(1)).toEqual([
+    "assistant I have a plan.",
+    "assistant 1. Look",
+    "tool Ready? denied",
+    "assistant Well.",
+  ]);
+});
+
 test("an agent whose mode can't be set is not prompted", async () => {
   const errors = {
     "session/set_config_option": { code: -32603, message: "Internal error", data: { details: "No." } },
