@@ -133,6 +133,33 @@ test("a queued message that the person sends twice in a row reaches the agent on
   expect(linesOf(thread).filter((line) => line === "user Two")).toHaveLength(1);
 });
 
+test("a queued message can still be removed or edited while it is being sent", async () => {
+  const checks = Array.from({ length: 3 }, closedGate);
+  let begun = 0;
+  const { engine, request, seen, send } = await openTestEngine({
+    replies: [{ text: "One." }, { text: "Done." }],
+    overrides: {
+      limits: {
+        assertMayWork: () => checks[begun++]?.opened ?? Promise.resolve(),
+        enforce() {},
+      },
+    },
+  });
+  checks[0]?.open();
+  const threadId = await engine.startThread(request({ prompt: "One" }));
+  await send(threadId, "Two", { delivery: "queue" });
+  await send(threadId, "Three", { delivery: "queue" });
+  const [two, three] = (await engine.getThread(threadId))?.queue ?? [];
+  await expect.poll(() => begun).toBe(2);
+  await engine.removeQueuedMessage(threadId, two?.id ?? "");
+  checks[1]?.open();
+  await expect.poll(() => begun).toBe(3);
+  await engine.updateQueuedMessage(threadId, three?.id ?? "", "Three!");
+  checks[2]?.open();
+  const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Done."));
+  expect(linesOf(thread).filter((line) => line.startsWith("user"))).toEqual(["user One", "user Three!"]);
+});
+
 test("two messages at once begin one run, and the other one waits for its end", async () => {
   const { engine, request, idle, seen, send, gateway } = await openTestEngine({
     replies: [{ text: "One." }],

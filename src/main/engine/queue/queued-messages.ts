@@ -1,5 +1,6 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
+import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
 
 const queueLimit = 25;
 
@@ -42,6 +43,20 @@ export function findQueuedMessage(queue: Queue, id: string): QueuedMessage {
   const message = queue.find((candidate) => candidate.id === id);
   if (!message) throw new Error(translate("core.chatQueue.notFound"));
   return message;
+}
+
+/**
+ * A message that is being sent, with its latest text if it comes from the queue. Returns undefined if the
+ * person has removed it from there meanwhile.
+ */
+export function latestVersion(
+  queue: Queue,
+  request: SendMessageRequest,
+  queueId: string | undefined,
+): SendMessageRequest | undefined {
+  if (queueId === undefined) return request;
+  const queued = queue.find(({ id }) => id === queueId);
+  return queued && { ...request, prompt: queued.prompt };
 }
 
 const indexOf = (queue: Queue, id: string) => queue.indexOf(findQueuedMessage(queue, id));

@@ -5,8 +5,10 @@ import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { carriedMessages } from "../local-agents/turns/carry-over.ts";
+import { drainQueue } from "../queue/drain-queue.ts";
 import { pauseQueue } from "../queue/pause-queue.ts";
 import { queueMessage } from "../queue/queue-message.ts";
+import { latestVersion } from "../queue/queued-messages.ts";
 import { Run } from "../run.ts";
 import { addMessage } from "./add-message.ts";
 import { assertFolderExists } from "./assert-folder-exists.ts";
@@ -56,8 +58,16 @@ async function beginRun(
     await leaveLocalAgent(context, thread, request.modelId);
     // The person may have stopped or deleted the task meanwhile.
     if (run.isOver || checkedRun?.isOver) throw new Error(translate("core.engine.stoppedNote"));
+    const latest = latestVersion(thread.state.queue ?? [], request, origin.queueId);
+    if (!latest) {
+      // The next message in the queue takes its turn.
+      run.end();
+      thread.run = undefined;
+      drainQueue(context, thread);
+      return;
+    }
     thread.run = run;
-    const message = addMessage(thread, run, { ...request, attachments }, origin.queueId);
+    const message = addMessage(thread, run, { ...latest, attachments }, origin.queueId);
     checkedRun?.end();
     void giveToAgent(context, thread, run, message);
   } catch (error) {

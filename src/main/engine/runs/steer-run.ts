@@ -6,7 +6,7 @@ import type { LiveThread } from "../live-thread.ts";
 import { drainQueue } from "../queue/drain-queue.ts";
 import { pauseQueue } from "../queue/pause-queue.ts";
 import { queueMessage } from "../queue/queue-message.ts";
-import { withoutMessage } from "../queue/queued-messages.ts";
+import { latestVersion, withoutMessage } from "../queue/queued-messages.ts";
 import { composePrompt } from "../sessions/compose-prompt.ts";
 import { userItem } from "./add-message.ts";
 import { assertMayContinue } from "./assert-may-continue.ts";
@@ -22,9 +22,11 @@ export async function steerRun(
   if (run && session && !run.isCompleting && !isLocalAgent(thread.summary.modelId)) {
     await assertMayContinue(context, thread, request);
     const attachments = await context.attachments.ingest(thread, request.paths ?? []);
+    const latest = latestVersion(thread.state.queue ?? [], request, queueId);
+    if (!latest) return;
     thread.mode = request.mode;
     thread.change({ summary: { lastMode: request.mode } });
-    const message = { ...request, attachments };
+    const message = { ...latest, attachments };
     const { text: prompt, rules, recordDelivery } = await composePrompt(context, thread, session, message);
     const steering = {
       sessionId: session.id,
