@@ -57,6 +57,7 @@ function pathsOf(text: string, glob: boolean, place: Place, isWorkingFolder: boo
   const inUnknown = text.startsWith(`${unknown}/`)
     ? text.slice(1).replace(/^(?:\/\.{0,2}(?=\/))+/, "")
     : undefined;
+  if (inUnknown !== undefined && /^[/*?\0]*$/.test(inUnknown)) return [];
   const path =
     inUnknown === undefined ? fullPath(text, place) : place.home + inUnknown.replaceAll(unknown, "*");
   const isPattern = (glob && hasWildcard(text)) || text.includes(unknown);

@@ -255,8 +255,8 @@ export class ShellReader {
       const next = this.text.charAt(this.at);
       // Quotes that end a name are gone from the word: `$a"b"` is no `$ab`.
       if (name) word.text += /["'\\]/.test(next) ? `\${${name}}` : `$${name}`;
-      // `$"a"` is a quoted text.
-      else if (isQuoted || next !== '"') word.text += "$";
+      // `$"a"` is a quoted text; "$?" and "$*" hold no wildcard.
+      else if (isQuoted || next !== '"') word.text += `$${this.take(/[?*]/y)}`;
     }
   }
 
