@@ -1,6 +1,6 @@
-import { readFile } from "node:fs/promises";
 import { win32 } from "node:path";
 import { errorCode } from "../../../shared/errors.ts";
+import { readJson } from "../../../shared/node/read-json.ts";
 import { type PolicyDocument, validatePolicyDocument } from "../../../shared/settings/policy-document.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
 
@@ -37,7 +37,7 @@ export const unreadableDevicePolicy = "device-policy-unreadable";
 export async function readDevicePolicy(paths: readonly string[]): Promise<DevicePolicy> {
   for (const path of paths) {
     try {
-      const { doc, issues } = validatePolicyDocument(JSON.parse(await readFile(path, "utf8")));
+      const { doc, issues } = validatePolicyDocument(await readJson(path));
       return { document: doc, issueCount: issues.length };
     } catch (error) {
       const code = errorCode(error);

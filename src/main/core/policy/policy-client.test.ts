@@ -119,7 +119,8 @@ test("with the account the policy changes at once, whatever the old one's gatewa
 
 test("the file on this computer is read with each refresh, also without an account", async () => {
   const { client, device, heard } = await openClient();
-  await writeFile(device, JSON.stringify({ orgRules: "from the device", settings: 5 }));
+  // PowerShell begins the file with a byte-order mark.
+  await writeFile(device, `\ufeff${JSON.stringify({ orgRules: "from the device", settings: 5 })}`);
   await client.refresh();
   expect(client.status()).toMatchObject({ device: true, deviceIssues: 1 });
   await writeFile(device, "{");

@@ -1,6 +1,7 @@
-import { link, readFile, rename } from "node:fs/promises";
+import { link, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../../shared/is-record.ts";
+import { readJson } from "../../../shared/node/read-json.ts";
 import { removeUnfinishedWrites, writeFileAtomic } from "../../../shared/node/write-file.ts";
 import type { SettingsFile } from "../../../shared/settings/settings-file.ts";
 import { LatestWrites } from "./latest-writes.ts";
@@ -61,7 +62,7 @@ export async function openSettingsDocument(
 
 async function readStoredSettings(path: string, onUnreadable: (keptAs: string) => void): Promise<unknown> {
   try {
-    const stored: unknown = JSON.parse(await readFile(path, "utf8"));
+    const stored = await readJson(path);
     if (isRecord(stored)) return stored;
   } catch (error) {
     const { code, name } = error as NodeJS.ErrnoException;

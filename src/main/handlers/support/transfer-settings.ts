@@ -1,5 +1,6 @@
-import { readFile, realpath, stat, writeFile } from "node:fs/promises";
+import { realpath, stat, writeFile } from "node:fs/promises";
 import { isRecord } from "../../../shared/is-record.ts";
+import { readJson } from "../../../shared/node/read-json.ts";
 import { classifyProjectFolder } from "../../../shared/projects/classify-project-folder.ts";
 import { splitImportedPrefs } from "../../../shared/settings/preferences.ts";
 import type { SettingsExportFile, SettingsImportResult } from "../../../shared/settings/transfer.ts";
@@ -70,7 +71,7 @@ export async function readSettings(
 async function readExport(path: string): Promise<Readonly<Record<string, unknown>>> {
   let file: unknown;
   try {
-    file = JSON.parse(await readFile(path, "utf8"));
+    file = await readJson(path);
   } catch {
     throw new Error(translate("core.main.errors.invalidJsonFile"));
   }
