@@ -1,6 +1,6 @@
 import type { Protocol } from "devtools-protocol";
 import { DevToolsError, type DevToolsPipe, type DevToolsSession, ignoreRefusal } from "../devtools-pipe.ts";
-import { type FrameSignal, frameBinding, frameProgram } from "./frame-program.ts";
+import { type FrameSignal, frameBinding, frameProgram, watchTitleScript } from "./frame-program.ts";
 
 const worldName = "shell";
 
@@ -24,11 +24,14 @@ interface World {
 /** The frames of one page and their isolated worlds. A frame from another site is a target of its own. */
 export class PageFrames {
   private readonly options: PageFramesOptions;
+  /** Runs first in every frame. */
+  private readonly program: string;
   private readonly ids = new Set<string>();
   private readonly worlds = new Map<string, World>();
 
   constructor(options: PageFramesOptions) {
     this.options = options;
+    this.program = `${frameProgram}\n${options.frameScript}`;
     this.ids.add(options.targetId);
   }
 
@@ -46,6 +49,15 @@ export class PageFrames {
     // Also waits for a pending navigation, so that the script does not run in a document that is leaving.
     await session.send("Page.createIsolatedWorld", { frameId: targetId, worldName });
     return this.runIn(targetId, script);
+  }
+
+  /**
+   * For a page whose document is complete. Ending a stuck script can end our program instead, if the next document
+   * begins at that moment; it then runs here.
+   */
+  async watchTitle(): Promise<void> {
+    const script = `if (!globalThis.watchTitle) { ${this.program} }\n${watchTitleScript}`;
+    await this.runIn(this.options.targetId, script);
   }
 
   /** A frame that goes away meanwhile is left out. */
@@ -75,7 +87,7 @@ export class PageFrames {
   }
 
   private follow(session: DevToolsSession): void {
-    const { pipe, frameScript, prepare, onSignal } = this.options;
+    const { pipe, prepare, onSignal } = this.options;
     const forget = (isGone: (world: World) => boolean = () => true) => {
       for (const [id, world] of this.worlds) {
         if (world.session === session && isGone(world)) this.worlds.delete(id);
@@ -113,7 +125,7 @@ export class PageFrames {
     session.post("Runtime.enable");
     session.post("Runtime.addBinding", { name: frameBinding, executionContextName: worldName });
     session.post("Page.addScriptToEvaluateOnNewDocument", {
-      source: `${frameProgram}\n${frameScript}`,
+      source: this.program,
       worldName,
       runImmediately: true,
     });

@@ -4,7 +4,7 @@ import { Emitter } from "../../../shared/emitter.ts";
 import type { PageDialog, WebPageEvent } from "../../web-pages.ts";
 import { type DevToolsPipe, type DevToolsSession, ignoreRefusal } from "../devtools-pipe.ts";
 import { followConsole } from "./follow-console.ts";
-import { type FrameSignal, watchTitleScript } from "./frame-program.ts";
+import type { FrameSignal } from "./frame-program.ts";
 import { PageFrames } from "./page-frames.ts";
 
 export const blankAddress = "about:blank";
@@ -149,7 +149,7 @@ export class PageTarget {
     });
     session.on("Page.domContentEventFired", () => {
       if (this.failure === "unreachable") this.reportFailure().catch(ignoreRefusal);
-      else this.frames.runIn(id, watchTitleScript).catch(ignoreRefusal);
+      else this.frames.watchTitle().catch(ignoreRefusal);
     });
   }
 

@@ -52,6 +52,19 @@ describe("a page costs at most one call", () => {
     await expect.poll(() => browser.manager.tab().info.title).toBe("Free");
   });
 
+  test("a document that has lost our scripts gets them again", async ({ browser, site }) => {
+    await browser.open(site.add("Before"));
+    const { target } = await (browser.manager.tab().page as ChromiumWebPage).connect();
+    await target.session.send("Page.removeScriptToEvaluateOnNewDocument", { identifier: "1" });
+    const next = site.add(async (response) => {
+      response.setHeader("content-type", "text/html").write("<title>Next</title>");
+      await target.frames.run("0");
+      response.end();
+    });
+    await browser.manager.navigate(next);
+    await expect.poll(() => browser.manager.tab().info.title).toBe("Next");
+  });
+
   test("an alert is accepted, but a question is left to the person", async ({ browser, site }) => {
     await browser.open(
       site.add(`<button onclick="alert('Hi'); document.title = confirm('Delete all?')">Delete</button>
