@@ -27,7 +27,8 @@ import {
 } from "./menu-keys.ts";
 import { PageConnection } from "./page-connection.ts";
 import { answerRequests } from "./page-requests.ts";
-import { PreparedMessage, pack, ReplacingPush } from "./page-stream.ts";
+import { ReplacingPush } from "./page-stream.ts";
+import { PreparedMessage } from "./prepared-message.ts";
 import { WindowFrame } from "./window-frame.ts";
 
 export interface ShellOptions extends BrowserOptions {
@@ -159,7 +160,7 @@ export class ChromiumShell {
     if (listening.length === 0) return;
     const prepared =
       replaces === undefined
-        ? new PreparedMessage({ kind: "push", value: pack(message) })
+        ? new PreparedMessage({ kind: "push", value: message })
         : new ReplacingPush(replaces, message);
     for (const window of listening) window.push(prepared);
   }

@@ -3,7 +3,8 @@ import type { KeyPress } from "../../shared/settings/accelerators.ts";
 import type { DesktopWindow, LeaveAction, PageHost, WindowEvent, WindowOptions } from "../desktop.ts";
 import { ignoreRefusal } from "./devtools-pipe.ts";
 import type { PageConnection, PageEvent, PageListener } from "./page-connection.ts";
-import { PreparedMessage, type ReplacingPush } from "./page-stream.ts";
+import type { ReplacingPush } from "./page-stream.ts";
+import { PreparedMessage } from "./prepared-message.ts";
 import type { WindowFrame } from "./window-frame.ts";
 
 /** What a window needs from the shell. */

@@ -106,6 +106,20 @@ test("large messages keep their place between small ones, in both directions", a
   expect(await evaluate(window, size)).toEqual([1_000_000, [5, 700_000, 6, 700_000, 5]]);
 });
 
+test("long lists arrive whole and in their place", async () => {
+  const items = Array.from({ length: 1_000 }, (_, index) =>
+    index % 500 ? { id: index, text: "ş".repeat(300) } : { $: "undefined", none: undefined, id: index },
+  );
+  const task = { summary: { id: "1", ş: null }, items };
+  shell.channels.set("list", () => task);
+  const messages = ["first", { task, none: undefined }, "last"];
+  for (const message of messages) shell.shell.push([window], message);
+  shell.shell.push([window], task, { replaces: "long" });
+  const received = `bridge.request("list", []).then((answer) => [answer, heard, "none" in answer.items[500]])`;
+  const plain = JSON.parse(JSON.stringify([task, [...messages, task], true]));
+  expect(await evaluate(window, received)).toEqual(plain);
+});
+
 test.each(["", "x"])(
   "a large message keeps characters of two code units whole (after '%s')",
   async (start) => {

@@ -9,7 +9,8 @@ import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
 import { unmarkValue } from "./message-format.ts";
 import type { FromPage, Packed } from "./page-messages.ts";
 import { pageScript } from "./page-program.ts";
-import { PageStream, PreparedMessage, pack, type ReplacingPush } from "./page-stream.ts";
+import { PageStream, type ReplacingPush } from "./page-stream.ts";
+import { PreparedMessage } from "./prepared-message.ts";
 import { readPageMessage } from "./read-page-message.ts";
 
 export type PageEvent =
@@ -318,7 +319,7 @@ export class PageConnection {
   private async settle(id: number, answer: Promise<unknown>, contextId: string): Promise<void> {
     let message: PreparedMessage;
     try {
-      message = new PreparedMessage({ kind: "answer", id, value: pack(await answer) });
+      message = new PreparedMessage({ kind: "answer", id, value: await answer });
     } catch (error) {
       const text = errorMessage(error);
       message = new PreparedMessage({ kind: "failure", id, message: text });

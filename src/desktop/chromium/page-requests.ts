@@ -4,7 +4,7 @@ import { appAddressPattern, isAppAddress, toAppAddress } from "./app-address.ts"
 import { type DevToolsSession, sentAsBytes } from "./devtools-pipe.ts";
 import { loaderWorkerName, loaderWorkerScript } from "./message-loader.ts";
 import { messageFolder, type PageConnection } from "./page-connection.ts";
-import { encodeList, type PreparedMessage } from "./page-stream.ts";
+import { encodeList, type PreparedMessage } from "./prepared-message.ts";
 
 export interface RequestSources {
   /** The host of each origin. */

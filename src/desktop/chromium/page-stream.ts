@@ -1,9 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { setImmediate } from "node:timers/promises";
 import { findChange } from "../../shared/value-change.ts";
 import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
-import { markValue } from "./message-format.ts";
-import type { Packed, ToPage } from "./page-messages.ts";
+import { PreparedMessage } from "./prepared-message.ts";
 
 /**
  * From this size on a list of messages travels as a file that the page loads. That is up to four times faster
@@ -15,48 +13,11 @@ const bulkyBytes = 32 * 1024;
 const floodMs = 200;
 /** Queued messages travel together up to this size. */
 const batchBytes = 4 * 1024 * 1024;
-/** Encoding megabytes in one step would block the main process for more than a frame. */
-const charactersAtOnce = 256 * 1024;
 const maxUnderWay = 4;
 /** Above this many queued bytes the page counts as lagging. */
 const laggingBytes = 512 * 1024;
 /** A page that is this far behind has stopped responding. It is reloaded when it recovers. */
 const maxQueuedBytes = 64 * 1024 * 1024;
-
-/** A message that is serialised once for all windows. */
-export class PreparedMessage {
-  readonly text: string;
-  /** Whether it is the reply to a call, which the page may be awaiting. */
-  readonly isAnswer: boolean;
-
-  constructor(message: ToPage) {
-    this.text = JSON.stringify(message);
-    this.isAnswer = message.kind === "answer" || message.kind === "failure";
-  }
-}
-
-/** Returns the messages as one JSON list, without joining their texts first. */
-export async function encodeList(messages: readonly PreparedMessage[]): Promise<Buffer> {
-  const pieces = ["[", ...messages.flatMap(({ text }, index) => (index > 0 ? [",", text] : [text])), "]"];
-  // Room for the worst case, because counting the bytes takes longer than writing them.
-  const bytes = Buffer.allocUnsafe(pieces.reduce((sum, piece) => sum + piece.length * 3, 0));
-  let used = 0;
-  for (const piece of pieces) {
-    for (let start = 0; start < piece.length; ) {
-      if (start > 0) await setImmediate();
-      let end = start + charactersAtOnce;
-      if (/[\uD800-\uDBFF]/.test(piece.charAt(end - 1))) end++;
-      used += bytes.write(piece.slice(start, end), used);
-      start = end;
-    }
-  }
-  return bytes.subarray(0, used);
-}
-
-export function pack(value: unknown): Packed {
-  const marked = markValue(value, (bytes) => Buffer.from(bytes).toString("base64"));
-  return { value: marked, isMarked: marked !== value };
-}
 
 /** A push that replaces the previous one with the same key. It must not be mutated afterwards. */
 export class ReplacingPush {
@@ -73,7 +34,7 @@ export class ReplacingPush {
   /** Returns the message for a page that holds an older value, or none. */
   messageSince(since: unknown, forget?: string): PreparedMessage {
     if (!this.written || this.written.since !== since || this.written.forget !== forget) {
-      const change = pack(findChange(since, this.value) ?? { fields: {} });
+      const change = findChange(since, this.value) ?? { fields: {} };
       const message = new PreparedMessage({ kind: "changed-push", key: this.key, change, forget });
       this.written = { since, forget, message };
     }
@@ -144,7 +105,7 @@ export class PageStream {
     if (message instanceof ReplacingPush) {
       this.queue = this.queue.filter((other) => !("key" in other && other.key === message.key));
     } else {
-      this.waitingBytes += message.text.length;
+      this.count(message);
     }
     this.queue.push(message);
     if (this.waitingBytes > maxQueuedBytes) {
@@ -154,14 +115,30 @@ export class PageStream {
       return;
     }
     // More may follow in the same turn, and make a list that is worth a file.
-    if ("text" in message && message.text.length >= bulkyBytes) queueMicrotask(() => this.sendWaiting());
+    if ("pieces" in message && message.length >= bulkyBytes) queueMicrotask(() => this.sendWaiting());
     else this.sendWaiting();
+  }
+
+  /** A message that is still being serialised counts once it is complete, and holds up those behind it. */
+  private count(message: PreparedMessage): void {
+    if (!message.completion) {
+      this.waitingBytes += message.length;
+      return;
+    }
+    void message.completion.then(() => {
+      // The document may have been replaced meanwhile.
+      if (!this.queue.includes(message)) return;
+      this.waitingBytes += message.length;
+      this.sendWaiting();
+    });
   }
 
   private sendWaiting(): void {
     while (this.queue.length > 0 && this.underWay < maxUnderWay && this.maySendMore()) {
-      const messages = this.take(this.countTogether());
-      const size = messages.reduce((sum, { text }) => sum + text.length, 0);
+      const count = this.countTogether();
+      if (count === 0) return;
+      const messages = this.take(count);
+      const size = messages.reduce((sum, { length }) => sum + length, 0);
       const isFlood = performance.now() - this.lastFileAt < floodMs;
       if (size >= (isFlood ? bulkyBytes : largeBytes) || this.loading.length > 0) this.sendAsFile(messages);
       else this.sendTogether(messages);
@@ -187,7 +164,7 @@ export class PageStream {
     if (forget !== undefined) this.known.delete(forget);
     const prepared = message.messageSince(since, forget);
     this.queue[index] = prepared;
-    this.waitingBytes += prepared.text.length;
+    this.count(prepared);
     return prepared;
   }
 
@@ -200,8 +177,9 @@ export class PageStream {
     let count = 0;
     for (; count < this.queue.length; count++) {
       const isAfterAnswer = count > 0 && this.prepare(count - 1)?.isAnswer;
-      bytes += this.prepare(count)?.text.length ?? 0;
-      if (isAfterAnswer || (count > 0 && bytes >= batchBytes)) break;
+      const message = this.prepare(count);
+      bytes += message?.length ?? 0;
+      if (message?.completion || isAfterAnswer || (count > 0 && bytes >= batchBytes)) break;
     }
     return count;
   }
@@ -211,12 +189,12 @@ export class PageStream {
       (message) => message !== undefined,
     );
     this.queue.splice(0, count);
-    for (const { text } of taken) this.waitingBytes -= text.length;
+    for (const { length } of taken) this.waitingBytes -= length;
     return taken;
   }
 
   private sendTogether(messages: readonly PreparedMessage[]): void {
-    const list = `[${messages.map(({ text }) => text).join(",")}]`;
+    const list = `[${messages.map(({ pieces }) => pieces.join("")).join(",")}]`;
     void this.run(`receive(${JSON.stringify(list)})`);
   }
 
