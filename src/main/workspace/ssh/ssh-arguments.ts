@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
 
 export interface SshPaths {
@@ -12,19 +13,21 @@ export function sshOptions(
   { port, identityFile }: Pick<SshConnection, "port" | "identityFile">,
   { controlFolder, knownHosts }: SshPaths,
 ): readonly string[] {
+  const identity = identityFile?.trim();
+  // "%C" stands for the user and the server only, and another key may have other rights there.
+  const socket = identity ? `%C-${createHash("sha256").update(identity).digest("hex").slice(0, 8)}` : "%C";
   const settings = [
     "BatchMode=yes",
     "ConnectTimeout=10",
     "ServerAliveInterval=15",
     "ServerAliveCountMax=3",
     "ControlMaster=auto",
-    `ControlPath=${literal(controlFolder)}/%C`,
+    `ControlPath=${literal(controlFolder)}/${socket}`,
     "ControlPersist=600",
     `UserKnownHostsFile="${literal(knownHosts)}" ~/.ssh/known_hosts`,
     "StrictHostKeyChecking=yes",
     "LogLevel=ERROR",
   ];
-  const identity = identityFile?.trim();
   return [
     ...settings.flatMap((setting) => ["-o", setting]),
     ...(port === undefined ? [] : ["-p", String(port)]),

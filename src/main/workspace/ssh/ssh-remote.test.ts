@@ -63,6 +63,8 @@ test("why a server can't be used is told in words", async () => {
   const { remote } = await openRemote();
   await remote.test(connection);
   await remote.trustHostKey(connection.id);
+  // What follows must not use the connection that this opens.
+  expect(await remote.test(connection)).toMatchObject({ ok: true });
   const otherKey = join(server.home, "..", "host-key");
   const cases = [
     [{ identityFile: otherKey }, "auth", "“Build” refused the sign-in."],
