@@ -44,6 +44,14 @@ test("settings go to another computer without what loosens or runs anything", as
   expect(other.projects()).toEqual([{ path: project, name: "Shop" }]);
 });
 
+test("imported projects keep their order", async () => {
+  const projects = ["first", "second", "third"].map((name) => ({ path: join(folder, name), name }));
+  for (const project of projects) await mkdir(project.path);
+  const path = join(folder, "settings.json");
+  await writeFile(path, JSON.stringify({ orvaneSettings: 1, projects }));
+  expect((await importInto(folder, path)).settings.projects()).toEqual(projects);
+});
+
 test("an imported list adds no folder that holds more than a project", async () => {
   const path = join(folder, "settings.json");
   await mkdir(join(folder, ".ssh"));

@@ -44,7 +44,8 @@ export async function readSettings(
 
   const leftOut = new Set<Skipped>(skipped);
   let projects = 0;
-  for (const project of recordsIn(file.projects)) {
+  // Each new project goes to the top of the list.
+  for (const project of recordsIn(file.projects).toReversed()) {
     if (typeof project.path !== "string" || !(await mayBecomeProject(project.path, settings, rules)))
       continue;
     if (!settings.getProject(project.path)) {
