@@ -7,7 +7,14 @@ import type { LiveThread } from "../live-thread.ts";
 import { stallLimits } from "../requests/stall-watchdog.ts";
 import { repeatStandingTexts } from "../sessions/compose-prompt.ts";
 import { estimateTokens } from "./estimate-tokens.ts";
-import { applySummary, contentToText, digestOlder, findCut, toTranscript } from "./shorten-history.ts";
+import {
+  applySummary,
+  contentToText,
+  digestOlder,
+  digestRefused,
+  findCut,
+  toTranscript,
+} from "./shorten-history.ts";
 import { costText, summarize } from "./summarize.ts";
 
 /** Shortens the history of an agent at work. The thread itself keeps everything that it shows. */
@@ -19,8 +26,7 @@ export async function compactSession(
 ): Promise<CompactedHistory | undefined> {
   const { mode, budget, messages } = request;
   const { inputTokens, triggerTokens } = budget.request;
-  if (mode === "auto" && inputTokens < triggerTokens) return undefined;
-  if (findCut(messages) === 0) return undefined;
+  if (mode === "auto" && (inputTokens < triggerTokens || findCut(messages) === 0)) return undefined;
 
   const shortened = await shorten(context, thread, request);
   const { notice } = shortened;
@@ -53,10 +59,11 @@ async function withInstructions(
 async function shorten(
   context: EngineContext,
   thread: LiveThread,
-  { mode, messages, abortSignal }: CompactionRequest,
+  { mode, budget, messages, abortSignal }: CompactionRequest,
 ) {
   if (mode === "overflow_recovery") {
-    return { shorter: digestOlder(messages), notice: translate("core.engine.notices.compactedOverflow") };
+    const notice = translate("core.engine.notices.compactedOverflow");
+    return { shorter: digestRefused(messages, budget), notice };
   }
   try {
     const { text, costUsd } = await summarize(context, thread, toTranscript(messages), {

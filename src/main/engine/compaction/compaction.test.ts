@@ -1,5 +1,8 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import { closedGate } from "../../../../tools/gateway/gate.ts";
+import { refusals } from "../../../../tools/gateway/refusals.ts";
 import type { HistoryMessage } from "../../../agent/history.ts";
 import type { Model } from "../../../shared/account/models.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
@@ -121,6 +124,20 @@ test.each([
   expect(thread.summary.stats.requests).toBe(4 + (text === "too long" ? 0 : 1));
   expect(String(gateway.chats.at(-1)?.messages[0]?.content)).toContain(text);
   expect(gateway.chats.at(-1)?.messages[1]).toEqual(gateway.chats[0]?.messages[0]);
+});
+
+test("a single step that brings in more than the model takes does not end the task", async () => {
+  const { engine, gateway, request, idle, project } = await openTestEngine({ models: () => [model] });
+  await writeFile(join(project, "large.txt"), "a line\n".repeat(2_000));
+  const call = { name: "read_files", input: { paths: ["large.txt"] } };
+  gateway.answer({ toolCalls: [call, call] }, refusals.contextExceeded, { text: "Read." });
+  expect(linesOf(await idle(await engine.startThread(request()))).at(-1)).toBe("assistant Read.");
+  const results = gateway.chats.at(-1)?.messages.filter(({ role }) => role === "tool") ?? [];
+  expect(results).toHaveLength(2);
+  for (const { content } of results) {
+    expect(String(content)).toMatch(/^1\ta line\n.*\n\n\[The rest was left out/s);
+    expect(String(content).length).toBeLessThan(4_000);
+  }
 });
 
 test("a later message that is cut in mid-run stays word for word, with the standing rules before it", async () => {

@@ -1,6 +1,6 @@
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 
-const charactersPerToken = 3.8;
+export const charactersPerToken = 3.8;
 /** What a tool call costs besides its result. */
 const charactersPerCall = 120;
 

@@ -1,5 +1,13 @@
-import { blocksOf, type HistoryBlock, type HistoryMessage } from "../../../agent/history.ts";
+import type { CompactionRequest } from "../../../agent/agent.ts";
+import {
+  blocksOf,
+  type HistoryBlock,
+  type HistoryMessage,
+  type ToolResultBlock,
+} from "../../../agent/history.ts";
+import { firstPart } from "../../../agent/tools/cut-text.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { charactersPerToken } from "./estimate-tokens.ts";
 
 /** This many of the last messages are kept verbatim. */
 const keptMessages = 4;
@@ -36,6 +44,45 @@ export function digestOlder(messages: History): History {
   const text = [translate("core.compaction.overflowHeader"), ...lines.slice(-digestLines)].join("\n");
   return splice(messages, cut, text, translate("core.compaction.overflowAck"));
 }
+
+/**
+ * The same for a history that the gateway has refused as too long. The latest tool results alone may have
+ * outgrown the model, such as after many reads at once, so they are shortened as well.
+ */
+export function digestRefused(messages: History, { request }: CompactionRequest["budget"]): History {
+  const tokens = Math.min(request.triggerTokens, request.inputTokens) / 2;
+  return cutResults(digestOlder(messages), tokens * charactersPerToken);
+}
+
+/** Shortens the longest tool results until all together have this many characters. */
+function cutResults(messages: History, room: number): History {
+  const lengths = messages
+    .flatMap((message) => blocksOf(message, "tool_result"))
+    .map(({ content }) => (typeof content === "string" ? content.length : 0))
+    .sort((one, other) => one - other);
+  let left = room;
+  let limit = Number.POSITIVE_INFINITY;
+  for (const [index, length] of lengths.entries()) {
+    const share = Math.floor(left / (lengths.length - index));
+    if (length > share) {
+      limit = share;
+      break;
+    }
+    left -= length;
+  }
+  if (limit === Number.POSITIVE_INFINITY) return messages;
+  const isLong = (block: HistoryBlock): block is ToolResultBlock & { readonly content: string } =>
+    block.type === "tool_result" && typeof block.content === "string" && block.content.length > limit;
+  return messages.map((message) => {
+    if (typeof message.content === "string" || !message.content.some(isLong)) return message;
+    const content = message.content.map((block) =>
+      isLong(block) ? { ...block, content: `${firstPart(block.content, limit)}\n\n${cutNote}` } : block,
+    );
+    return { ...message, content };
+  });
+}
+
+const cutNote = "[The rest was left out: the conversation had become too long. Ask for smaller parts.]";
 
 function splice(messages: History, cut: number, text: string, acknowledgement: string): History {
   const kept = messages.slice(cut);

@@ -8,7 +8,7 @@ import { errorMessage } from "../../../shared/errors.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { AgentSession } from "../agent-session.ts";
-import { digestOlder } from "../compaction/shorten-history.ts";
+import { digestOlder, digestRefused } from "../compaction/shorten-history.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
@@ -91,7 +91,10 @@ async function delegate(
       // It tracks its own sent rules, separately from its parent.
       hooks: agentHooks(context, thread, new AgentSession(connection)),
       // Without compaction it would lose all its findings when they exceed the model's context.
-      compact: ({ messages: [first, ...work] }) => first && { messages: [first, ...digestOlder(work)] },
+      compact: ({ mode, budget, messages: [first, ...work] }) => {
+        const shorter = mode === "auto" ? digestOlder(work) : digestRefused(work, budget);
+        return first && { messages: [first, ...shorter] };
+      },
       sessionId: call.sessionId,
       agentId: id,
       signal,
