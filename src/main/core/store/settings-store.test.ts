@@ -1,6 +1,8 @@
-import { mkdir, readdir, readFile, stat, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
+import { problemKey } from "../../../shared/system/problems.ts";
 import { openTestStore } from "./testing/open-test-store.ts";
 
 const readStored = async (userData: string) =>
@@ -31,6 +33,23 @@ test("what a person sets is there after a restart, with its secrets sealed", asy
   const shown = await later.publicSettings();
   expect(shown).toMatchObject({ hasKey: true, signedInAs: { email: "a@example.org", name: null } });
   expect(JSON.stringify(shown)).not.toContain("clear");
+});
+
+test("failed writes are one problem, which a successful one ends", async () => {
+  const { userData, ...store } = await openTestStore();
+  const problems = async () => (await store.publicSettings()).problems;
+  const file = join(userData, "settings.json");
+  // Nothing can be moved into the place of a folder with content.
+  await mkdir(join(file, "content"), { recursive: true });
+  await expect(store.setPreferences({ uiZoom: 120 })).rejects.toThrow();
+  const first = await problems();
+  expect(first).toMatchObject([{ kind: "unsaved-settings" }]);
+  await setTimeout(2);
+  await expect(store.setPreferences({ uiZoom: 130 })).rejects.toThrow();
+  expect((await problems())?.map(problemKey)).toEqual(first?.map(problemKey));
+  await rm(file, { recursive: true });
+  await store.setPreferences({ uiZoom: 140 });
+  expect(await problems()).toBeUndefined();
 });
 
 test("without a keychain secrets are held until the end, and the answers say so", async () => {

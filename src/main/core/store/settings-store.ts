@@ -64,10 +64,7 @@ export async function openSettings(options: SettingsOptions): Promise<SettingsSt
   );
   const document = await openSettingsDocument(userData, defaultGatewayUrl, {
     onUnreadable: (path) => problems.report({ kind: "unreadable-settings", path }),
-    onWritten(error) {
-      const problem = { kind: "unsaved-settings", at: Date.now(), error: describeDiskError(error) } as const;
-      problems.replace("unsaved-settings", error === undefined ? undefined : problem);
-    },
+    onWritten: reportWrites(problems),
   });
   const kept = createKeptSecrets(secrets);
   const topics = {
@@ -87,5 +84,23 @@ export async function openSettings(options: SettingsOptions): Promise<SettingsSt
     ...createUsageLogStore(document),
     publicSettings: () => readPublicSettings(document, topics, options),
     save: document.save,
+  };
+}
+
+/**
+ * Failed writes are one problem until a write succeeds, so that it doesn't come back to a window which has
+ * dismissed it.
+ */
+function reportWrites(problems: Problems): (error?: unknown) => void {
+  const kind = "unsaved-settings";
+  let at: number | undefined;
+  return (error) => {
+    if (error === undefined) {
+      at = undefined;
+      problems.replace(kind);
+      return;
+    }
+    at ??= Date.now();
+    problems.replace(kind, { kind, at, error: describeDiskError(error) });
   };
 }
