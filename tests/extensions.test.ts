@@ -89,13 +89,20 @@ test("an MCP server is added and confirmed, and its tool asks until it is allowe
   await closeSettings(page);
 });
 
-test("a skill, rules and a hook from the settings reach a task", async ({ application, gateway, folder }) => {
+test("a skill, rules and a hook from the settings reach a task", async ({
+  application,
+  gateway,
+  folder: parent,
+}) => {
   const { page } = application;
-  await addProject(application, folder);
+  const folder = join(parent, "a-project-whose-name-is-longer-than-the-list-of-projects-on-a-page-is-wide");
   await mkdir(join(folder, ".tavrino/rules"), { recursive: true });
+  await addProject(application, folder);
   for (const name of ["one", "two"])
     await writeFile(join(folder, `.tavrino/rules/${name}.md`), "Switched off.");
   const settings = await openSection(page, "Skills");
+  // The list of projects must not cover it.
+  await settings.getByRole("button", { name: "Reload" }).click();
   await settings.getByRole("button", { name: "Add example skill" }).click();
   await settings.getByRole("switch", { name: "Enable skill code-review-checklist", checked: true }).waitFor();
 
