@@ -52,16 +52,16 @@ test.each(Object.entries(failures))(
 test("without a key the task says what is missing, and goes on with its message once there is one", async () => {
   const { engine, gateway, request, idle, send, settings, seen } = await openTestEngine();
   await settings.clearKey();
-  const threadId = await engine.startThread(request());
+  const threadId = await engine.startThread(request({ images: ["data:image/png;base64,aGk="] }));
   expect(errorsOf(await idle(threadId))).toEqual(["Set up the gateway connection and API key first."]);
 
   await settings.setConnection(gateway.url, gateway.key);
   gateway.answer({ text: "Hello." });
   await send(threadId, "Go on");
   await seen(threadId, (thread) => linesOf(thread).includes("assistant Hello."));
-  expect(gateway.chats[0]?.messages.map(({ content }) => String(content).split("\n")[0])).toEqual([
-    "Do it",
-    "Go on",
+  expect(gateway.chats[0]?.messages).toMatchObject([
+    { content: [{ text: "Do it" }, { image_url: { url: "data:image/png;base64,aGk=" } }] },
+    { content: expect.stringMatching(/^Go on\n/) },
   ]);
 });
 

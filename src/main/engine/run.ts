@@ -1,4 +1,4 @@
-import type { RunEnding } from "../../shared/threads/thread.ts";
+import type { RunEnding, SeedMessage } from "../../shared/threads/thread.ts";
 import type { CheckRound } from "./checks/check-round.ts";
 
 /**
@@ -15,7 +15,7 @@ export class Run {
    */
   occupation?: Promise<unknown>;
   /** The message, until the agent has received it. */
-  undelivered?: string;
+  undelivered?: SeedMessage;
   /** Absent while the agent works. */
   ending?: RunEnding;
   /** The person has agreed to the plan that the agent proposed. */

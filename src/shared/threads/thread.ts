@@ -106,6 +106,8 @@ export interface ThreadUsage {
 export interface SeedMessage {
   readonly role: "user" | "assistant";
   readonly content: string;
+  /** Data URLs, only with a message that never reached an agent. */
+  readonly images?: readonly string[];
 }
 
 export interface SubagentRecord {

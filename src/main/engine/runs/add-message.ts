@@ -45,7 +45,8 @@ export function addMessage(
   const notices = changeNotices(thread, modelId, effort);
   const item = { ...userItem(message), at: now };
   run.itemId = item.id;
-  run.undelivered = message.prompt + (message.attachments?.text ?? "");
+  const content = message.prompt + (message.attachments?.text ?? "");
+  run.undelivered = { role: "user", content, images: message.images };
   thread.mode = mode;
   thread.change({
     items: [...state.items, ...notices, item],

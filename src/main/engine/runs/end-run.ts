@@ -32,10 +32,9 @@ export function endRun(
 
   if (note) thread.addNotice(note);
   // If the agent had given its final answer, the run was reported then.
-  if (run.undelivered !== undefined) {
-    const message = { role: "user", content: run.undelivered } as const;
+  if (run.undelivered) {
     // The next message may well be "go on".
-    thread.change({ seedMessages: [...(thread.state.seedMessages ?? []), message] });
+    thread.change({ seedMessages: [...(thread.state.seedMessages ?? []), run.undelivered] });
   }
   const hadLastWord = run.ending !== undefined;
   if (!hadLastWord) reportEnd(context, thread, run, ending);

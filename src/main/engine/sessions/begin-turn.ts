@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
-import type { HistoryMessage } from "../../../agent/history.ts";
+import { type HistoryMessage, userMessage } from "../../../agent/history.ts";
 import type { TurnOutcome } from "../../../agent/turn.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { AgentSession } from "../agent-session.ts";
@@ -119,7 +119,10 @@ async function earlierMessages(
 ): Promise<readonly HistoryMessage[]> {
   const { sessionId, seedMessages = [], items } = state;
   const said = sessionId ? await runtime.readLiveMessages(sessionId) : undefined;
-  if (said || seedMessages.length > 0) return [...(said ?? []), ...seedMessages];
+  const seeds = seedMessages.map(({ role, content, images }) =>
+    images ? userMessage(content, images) : { role, content },
+  );
+  if (said || seeds.length > 0) return [...(said ?? []), ...seeds];
   // The session's file is gone, so the history is rebuilt from the thread's items.
   return digestHistory(
     items.slice(
