@@ -15,6 +15,8 @@ export interface ChildOptions {
   readonly maxBytes?: number;
   /** Receives the output as it arrives. None of it is then buffered. */
   readonly onOutput?: (chunk: Buffer, stream: "stdout" | "stderr") => void;
+  /** The same for the standard output alone, which can be megabytes. */
+  readonly onStdout?: (chunk: Buffer) => void;
   /** Arguments reach a Windows program exactly as written. */
   readonly windowsVerbatimArguments?: boolean;
 }
@@ -41,7 +43,7 @@ export async function runChild(
   args: readonly string[],
   options: ChildOptions = {},
 ): Promise<ChildResult> {
-  const { signal, timeoutMs, onOutput, maxBytes = defaultMaxBytes } = options;
+  const { signal, timeoutMs, onOutput, onStdout, maxBytes = defaultMaxBytes } = options;
   await turnToStart();
   return new Promise((resolve, reject) => {
     const child = spawn(file, args, {
@@ -69,6 +71,7 @@ export async function runChild(
         isQuiet = false;
         drainTimer?.refresh();
         if (onOutput) return onOutput(chunk, name);
+        if (onStdout && name === "stdout") return onStdout(chunk);
         if (size >= maxBytes && chunk.length > 0) return end("limit");
         chunks.push(chunk.subarray(0, maxBytes - size));
         size += chunk.length;

@@ -25,13 +25,16 @@ interface FoundFile {
 /** A file that is gone keeps its entry. */
 export async function recordPermissions(gitDir: string, files: readonly FoundFile[]): Promise<void> {
   const known = await readPermissions(gitDir);
+  // Usually there is nothing to note, and comparing tens of thousands of names would take a while.
+  if (known.size === 0 && !files.some(isRestricted)) return;
   const next = new Map(known);
-  for (const { name, mode } of files) {
-    if (mode === undefined) continue;
-    const permissions = mode & 0o777;
-    if ((permissions & 0o644) === 0o644) next.delete(name);
-    else next.set(name, permissions);
+  for (const file of files) {
+    if (file.mode === undefined) continue;
+    if (isRestricted(file)) next.set(file.name, file.mode & 0o777);
+    else next.delete(file.name);
   }
   const isSame = next.size === known.size && [...next].every(([name, mode]) => known.get(name) === mode);
   if (!isSame) await writeFileAtomic(fileIn(gitDir), JSON.stringify([...next]));
 }
+
+const isRestricted = ({ mode }: FoundFile): boolean => mode !== undefined && (mode & 0o644) !== 0o644;

@@ -1,7 +1,7 @@
 import { constants, type Stats } from "node:fs";
 import { access, lstat } from "node:fs/promises";
 import { createYielder } from "../../../shared/node/pause.ts";
-import { toInput, toNames, toPath } from "../../workspace/git/file-names.ts";
+import { inWholeNames, toInput, toNames, toPath } from "../../workspace/git/file-names.ts";
 import { recordPermissions } from "./permissions.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 
@@ -10,7 +10,6 @@ const mostNewBytes = 4 * 1024 ** 3;
 /** Asking for all files at once would block the main process for seconds. */
 const filesAtOnce = 64;
 const namesAtOnce = 2_000;
-const statusBytesAtOnce = 64 * 1024;
 const batchFiles = 50_000;
 const batchBytes = 512 * 1024 ** 2;
 
@@ -30,13 +29,14 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
   // Git's commit time has only seconds.
   const words = ["-m", message, "-m", String(Date.now())];
   const look = ["status", "--porcelain", "--no-renames", "--ignore-submodules=all", "--untracked-files=all"];
-  const [status, unchanged] = await Promise.all([
+  const { found, read } = statusReader();
+  const [, unchanged] = await Promise.all([
     // Refreshing the index makes the next status faster.
-    store.git([...look, "-z"], { env: { GIT_OPTIONAL_LOCKS: "1" }, maxBytes: 1024 ** 3 }),
+    store.git([...look, "-z"], { env: { GIT_OPTIONAL_LOCKS: "1" }, onStdout: read }),
     // Usually nothing has changed, and then this commit is the snapshot.
     store.find(["commit-tree", "-p", "HEAD", ...words, "HEAD^{tree}"]),
   ]);
-  const { count, repositories, names } = await readStatus(status);
+  const { count, repositories, names } = found;
   await takeIn(store, names);
 
   let id = count === repositories.length ? unchanged : undefined;
@@ -49,22 +49,18 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
   return { id, repositories, hasGrown: names.length > 0 };
 }
 
-/** Returns the number of entries, the nested repositories and the changed files. There can be tens of thousands. */
-async function readStatus(status: Buffer) {
-  const pause = createYielder();
+/** Reads the output of "git status" as it arrives, because there can be tens of thousands of entries. */
+function statusReader() {
   const found = { count: 0, repositories: [] as string[], names: [] as string[] };
-  for (let start = 0; start < status.length; ) {
-    await pause();
-    const end = status.indexOf(0, start + statusBytesAtOnce) + 1 || status.length;
+  const read = inWholeNames((portion) => {
     // Each is two letters of state, a blank and the name.
-    for (const entry of toNames(status.subarray(start, end))) {
+    for (const entry of toNames(portion)) {
       found.count++;
       if (entry.endsWith("/")) found.repositories.push(entry.slice(3, -1));
       else if (entry[1] !== " ") found.names.push(entry.slice(3));
     }
-    start = end;
-  }
-  return found;
+  });
+  return { found, read };
 }
 
 async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<void> {

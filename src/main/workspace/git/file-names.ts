@@ -9,6 +9,16 @@ import { join } from "node:path";
 /** Parses NUL-terminated names; a name may contain any other byte. */
 export const toNames = (output: Buffer): string[] => output.toString("latin1").split("\0").filter(Boolean);
 
+/** Passes output that arrives in chunks on in portions that end with a whole name. */
+export function inWholeNames(take: (portion: Buffer) => void): (chunk: Buffer) => void {
+  let rest = Buffer.alloc(0);
+  return (chunk) => {
+    const end = chunk.lastIndexOf(0) + 1;
+    if (end > 0) take(Buffer.concat([rest, chunk.subarray(0, end)]));
+    rest = Buffer.concat(end > 0 ? [chunk.subarray(end)] : [rest, chunk]);
+  };
+}
+
 /** For git's standard input. */
 export const toInput = (names: readonly string[]): Buffer => Buffer.from(names.join("\0"), "latin1");
 

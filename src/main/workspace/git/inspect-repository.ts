@@ -1,6 +1,7 @@
 import { dirname, join, resolve } from "node:path";
 import { errorCode } from "../../../shared/errors.ts";
 import { type ChildResult, runChild } from "../../../shared/node/run-child.ts";
+import { inWholeNames } from "./file-names.ts";
 import { type FileStates, missing, readFileStates } from "./file-states.ts";
 import { gitEnvironment, safeSettings } from "./git-environment.ts";
 import {
@@ -96,9 +97,10 @@ async function startGit(
   place: GitPlace,
   args: readonly string[],
   env = gitEnvironment(safeSettings),
+  onStdout?: (chunk: Buffer) => void,
 ): Promise<ChildResult> {
   try {
-    const options = { cwd: "/", env, timeoutMs: 20_000, maxBytes: 1024 ** 3 };
+    const options = { cwd: "/", env, timeoutMs: 20_000, maxBytes: 1024 ** 3, onStdout };
     return await runChild("git", [...placeArguments(place), ...args], options);
   } catch (error) {
     if (errorCode(error) !== "ENOENT") throw error;
@@ -177,17 +179,18 @@ async function listSubmodules(
   if (index === "" || state === missing) return [];
   const known = knownSubmodules.get(index);
   if (known && known.state === state) return known.folders;
-  const listing = await startGit(top, ["ls-files", "--stage", "-z"], env);
+  const links: string[] = [];
+  // There can be a million entries, so they are read as they arrive.
+  const read = inWholeNames((entries) => links.push(...readLinks(entries)));
+  const listing = await startGit(top, ["ls-files", "--stage", "-z"], env, read);
   if (listing.code !== 0) throw new GitUnavailable(listing.stderr.toString().trim());
-  const folders = readLinks(listing.stdout).map((link) => join(top.folder, link));
+  const folders = links.map((link) => join(top.folder, link));
   if (folders.some((folder) => folder.includes("\uFFFD"))) throw new GitUnavailable("bad submodule name");
   knownSubmodules.set(index, { state, folders });
   return folders;
 }
 
-/**
- * Returns the index entries that are submodules. There can be a million others, so only these are decoded.
- */
+/** Returns the index entries that are submodules. Only these are decoded. */
 function readLinks(index: Buffer): readonly string[] {
   const links: string[] = [];
   for (let at = index.indexOf("160000 "); at !== -1; at = index.indexOf("160000 ", at + 1)) {

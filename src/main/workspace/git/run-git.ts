@@ -13,6 +13,8 @@ export interface GitOptions {
   readonly timeoutMs?: number;
   /** The most that is kept of the output. Git is ended when it writes more. */
   readonly maxBytes?: number;
+  /** Receives the output as it arrives. The result then has none. */
+  readonly onStdout?: (chunk: Buffer) => void;
   /** Configuration for this call, such as { "core.autocrlf": "false" }. */
   readonly settings?: Readonly<Record<string, string>>;
   /**
