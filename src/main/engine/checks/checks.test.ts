@@ -1,9 +1,13 @@
+import { mkdtemp, symlink } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import { errorsIn } from "./check-run.ts";
 import { findDebugLeftovers } from "./debug-leftovers.ts";
 import { listDiagnostics } from "./describe-diagnostics.ts";
 import { projectRelativePath } from "./project-relative-path.ts";
 import { readDiagnostics } from "./read-diagnostics.ts";
+import { runChecks } from "./run-checks.ts";
 
 test("the output of the usual checkers is read", () => {
   const output = [
@@ -85,4 +89,15 @@ test("tracing code in added lines is found", () => {
     { file: "src/a.js", line: 13, snippet: "# [debug] to be removed" },
     { file: "src/a.js", line: 15, snippet: "debugger;" },
   ]);
+});
+
+test("a check in a folder that is reached through a link names files by their real path", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "checks-"));
+  const link = `${folder}-link`;
+  await symlink(folder, link);
+  const command = String.raw`printf '%s/a.ts\n  1:2  error  Bad  rule\n' "$(pwd -P)"; exit 1`;
+  const config = { enabled: true, commands: [command], maxRounds: 1, timeoutSec: 50 };
+  expect(await runChecks(config, { cwd: link }, new AbortController().signal)).toMatchObject({
+    diagnostics: [{ file: "a.ts", message: "Bad" }],
+  });
 });

@@ -1,3 +1,4 @@
+import { realpath } from "node:fs/promises";
 import type { LintLoopConfig } from "../../../shared/projects/project.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { judgeAutomationCommand } from "../../workspace/guard/commands/automation-command.ts";
@@ -31,7 +32,8 @@ export async function runChecks(
   rules: PermissionOptions,
   signal: AbortSignal,
 ): Promise<ChecksOutcome> {
-  const { cwd } = rules;
+  // Checkers name files by their real path. If the folder is gone, the first command says so.
+  const cwd = await realpath(rules.cwd).catch(() => rules.cwd);
   const diagnostics: Diagnostic[] = [];
   const unreadable: UnreadableFailure[] = [];
   for (const command of commands) {
