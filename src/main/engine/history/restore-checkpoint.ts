@@ -11,7 +11,7 @@ import { dropSession } from "../sessions/drop-session.ts";
 import { modelConnection } from "../sessions/model-connection.ts";
 import type { Step } from "../snapshots/restore-files.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
-import { findOtherChanges } from "./find-other-changes.ts";
+import { findOtherChanges, listOtherRuns } from "./find-other-changes.ts";
 
 /** Restores conversation and files to their state before the message. Returns its text. */
 export async function restoreCheckpoint(
@@ -115,13 +115,13 @@ async function stepsBackTo(
 ): Promise<readonly Step[]> {
   const since = thread.state.items.slice(itemsBefore(thread, item.id).length);
   const runs = since.flatMap((each) => (each.kind === "user" && each.run ? { item: each, ...each.run } : []));
+  const otherRuns = await listOtherRuns(context, thread, item);
   const steps: Step[] = [];
   for (const [index, { item: ofRun, before, after, undone }] of runs.entries()) {
     if (undone) continue;
     // The application ended in the middle of this run.
     const end = after ?? runs[index + 1]?.before ?? (await snapshots.snapshot(thread.summary.cwd, "present"));
-    const isUncertain = await findOtherChanges(context, thread, ofRun);
-    steps.unshift({ from: end, to: before, isUncertain });
+    steps.unshift({ from: end, to: before, isUncertain: findOtherChanges(ofRun, otherRuns) });
   }
   return steps;
 }

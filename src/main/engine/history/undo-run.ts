@@ -2,7 +2,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import type { EngineContext } from "../engine-context.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
-import { findOtherChanges } from "./find-other-changes.ts";
+import { findOtherChanges, listOtherRuns } from "./find-other-changes.ts";
 
 export interface UndoRequest {
   readonly threadId: string;
@@ -35,9 +35,10 @@ export async function undoRun(
     // The folder was moved since, and its snapshots were not.
     if (!(await snapshots.has(cwd, run.after))) throw new Error(translate("core.engine.errors.noUndoRecord"));
 
+    const otherRuns = redo ? [] : await listOtherRuns(context, thread, item);
     const step = redo
       ? { from: run.before, to: run.after }
-      : { from: run.after, to: run.before, isUncertain: await findOtherChanges(context, thread, item) };
+      : { from: run.after, to: run.before, isUncertain: findOtherChanges(item, otherRuns) };
     const conflicts = await snapshots.restore(cwd, [step], force);
     if (conflicts.length > 0 && !force) return { conflicts };
     const count = run.files.length;
