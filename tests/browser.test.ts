@@ -229,6 +229,12 @@ test("the panel is a browser for the person, whose clipboard no agent gets", asy
   await address.fill("ftp://example.com");
   await address.press("Enter");
   await panel.getByRole("alert").getByText('"ftp:" URLs cannot be opened').waitFor();
+  await address.click();
+  const elsewhere = site.add("<title>Elsewhere</title>");
+  await page.evaluate((other) => window.orvane.browserNavigate({ url: other }), elsewhere);
+  await panel.getByRole("tab", { name: "Elsewhere" }).waitFor();
+  await page.keyboard.type("typed");
+  expect(await address.inputValue()).toBe("typed");
   const url = addForm(site, true);
   await address.fill(url.replace("http://", ""));
   await address.press("Enter");

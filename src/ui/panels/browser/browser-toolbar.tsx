@@ -23,11 +23,13 @@ export interface BrowserToolbarProps {
 
 export function BrowserToolbar({ tab, addressField, onOpen, onCommand }: BrowserToolbarProps) {
   const { t } = useLocale();
-  // Until the person types, the field follows the tab's address.
   const [typed, setTyped] = useState<string>();
   const [opening, setOpening] = useState<{ readonly address: string; readonly tabId?: string }>();
-  const pendingAddress = opening?.tabId === tab?.id ? opening?.address : undefined;
-  const text = typed ?? pendingAddress ?? (tab && tab.url !== "about:blank" ? tab.url : "");
+  // What the field showed when it got the focus. A new text would undo the selection, and typing would add to it.
+  const [selected, setSelected] = useState<{ readonly address: string; readonly tabId?: string }>();
+  const ofThisTab = (stored: typeof opening) => (stored?.tabId === tab?.id ? stored?.address : undefined);
+  const tabAddress = tab && tab.url !== "about:blank" ? tab.url : "";
+  const text = typed ?? ofThisTab(selected) ?? ofThisTab(opening) ?? tabAddress;
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -79,9 +81,16 @@ export function BrowserToolbar({ tab, addressField, onOpen, onCommand }: Browser
         autoCorrect="off"
         autoComplete="off"
         onChange={(event) => setTyped(event.target.value)}
-        onFocus={(event) => event.target.select()}
+        onFocus={(event) => {
+          event.target.select();
+          setSelected({ address: text, tabId: tab?.id });
+        }}
         // The field keeps its text while the person is in another window, to copy an address for instance.
-        onBlur={(event) => document.activeElement !== event.target && setTyped(undefined)}
+        onBlur={(event) => {
+          if (document.activeElement === event.target) return;
+          setTyped(undefined);
+          setSelected(undefined);
+        }}
         onKeyDown={leaveOnEscape}
       />
       <IconButton
