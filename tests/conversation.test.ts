@@ -179,6 +179,28 @@ test("a plan's edits that follow each other at once are all kept", async ({
   expect(sent).toContain("1. [ ] Read the code twice\\n2. [x] Change the code");
 });
 
+test("a step that is added to a long plan comes into view", async ({ application: { page }, gateway }) => {
+  await page.evaluate(() => window.orvane.setPreferences({ mode: "plan" }));
+  await page.reload();
+  gateway.answer({ text: Array.from({ length: 12 }, (_, step) => `${step + 1}. Step ${step}`).join("\n") });
+  await startTask(page, "Plan it");
+  const plan = page.getByRole("region", { name: "Plan" });
+  await plan.getByRole("textbox").fill("Publish it");
+  await page.keyboard.press("Enter");
+  await expect
+    .poll(() =>
+      plan
+        .getByRole("listitem")
+        .last()
+        .evaluate((row) => {
+          const { top, bottom } = row.getBoundingClientRect();
+          const list = row.parentElement?.getBoundingClientRect();
+          return row.textContent?.includes("Publish it") && list && top >= list.top && bottom <= list.bottom;
+        }),
+    )
+    .toBe(true);
+});
+
 test("an answer that streams in leaves the view where the person has put it", async ({
   application: { page },
   gateway,

@@ -1,4 +1,5 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { maxPlanSteps, normalizePlanSteps, type PlanStep } from "../../../shared/threads/plan-steps.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { ChecklistIcon, PlayIcon, PlusIcon } from "../../base/controls/icons.tsx";
@@ -22,6 +23,7 @@ export function PlanCard({ running, readOnly = false, onExecutePlan, ...props }:
   const [steps, change] = useEditedSteps(props);
   const [isOpen, setIsOpen] = useState(true);
   const [isStarting, setIsStarting] = useState(false);
+  const list = useRef<HTMLOListElement>(null);
   if (steps.length === 0) return null;
 
   const isEditable = !running && !readOnly;
@@ -29,6 +31,12 @@ export function PlanCard({ running, readOnly = false, onExecutePlan, ...props }:
   const isDone = done === steps.length;
   const current = steps.find(({ status }) => status === "in_progress");
   const progress = `${done}/${steps.length}`;
+
+  const add = (title: string) => {
+    const stored = flushSync(() => change([...steps, { title, status: "pending" }]));
+    list.current?.scrollTo({ top: list.current.scrollHeight });
+    return stored;
+  };
 
   const execute = async () => {
     setIsStarting(true);
@@ -70,7 +78,7 @@ export function PlanCard({ running, readOnly = false, onExecutePlan, ...props }:
       </StripHead>
       {isOpen && (
         <>
-          <ol className={styles.steps}>
+          <ol ref={list} className={styles.steps}>
             {steps.map((step, index) => (
               <PlanStepRow
                 key={keyOf(steps, index)}
@@ -85,9 +93,7 @@ export function PlanCard({ running, readOnly = false, onExecutePlan, ...props }:
               />
             ))}
           </ol>
-          {isEditable && steps.length < maxPlanSteps && (
-            <NewStep onAdd={(title) => change([...steps, { title, status: "pending" }])} />
-          )}
+          {isEditable && steps.length < maxPlanSteps && <NewStep onAdd={add} />}
         </>
       )}
     </Strip>
