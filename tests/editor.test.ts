@@ -163,8 +163,14 @@ test("a diff tab compares with the last commit, and edits the working copy", asy
   await page.keyboard.press("Control+s");
   await page.getByText("Saved notes.txt").waitFor();
   expect(await readFile(join(folder, "notes.txt"), "utf8")).toBe("!two\n");
+  // As after a change in another window.
+  await page.evaluate(async () => {
+    await window.orvane.setPreferences({ locale: "de" });
+    window.dispatchEvent(new Event("focus"));
+  });
+  await page.getByRole("main").getByRole("tab").getByText("Diff", { exact: true }).waitFor();
   await page.keyboard.press("Control+w");
-  await page.getByText("What should we work on?").waitFor();
+  await page.getByText("Woran wollen wir arbeiten?").waitFor();
 });
 
 test("what can't be shown says so", async ({ application, folder }) => {

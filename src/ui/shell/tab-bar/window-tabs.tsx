@@ -118,6 +118,7 @@ const runningIds = ({ threadStates }: WorkbenchState): string =>
 
 const looksSame = (a: TabDisplay, b: TabDisplay): boolean =>
   a.title === b.title &&
+  a.tag === b.tag &&
   a.status === b.status &&
   a.pinned === b.pinned &&
   a.dirty === b.dirty &&
