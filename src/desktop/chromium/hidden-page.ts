@@ -1,6 +1,7 @@
 import { Emitter } from "../../shared/emitter.ts";
 import type { HiddenPage } from "../computer-facilities.ts";
 import type { BrowserProcess } from "./browser-process.ts";
+import { ignoreRefusal } from "./devtools-pipe.ts";
 
 /**
  * The type of such a target is "other", so that the shell neither attaches to it nor closes it. The browser
@@ -15,14 +16,17 @@ export async function openHiddenPage({ pipe, ended }: BrowserProcess, html: stri
     close = () => resolve();
   });
   void ended.then(close);
-  void gone.then(() => {
+  let targetId: string | undefined;
+  void gone.then(async () => {
     messages.clear();
+    // A context that is disposed of while it has a page crashes the whole browser a minute later.
+    if (targetId) await browser.send("Target.closeTarget", { targetId }).catch(ignoreRefusal);
     browser.post("Target.disposeBrowserContext", { browserContextId });
   });
 
   const load = async () => {
     const target = { url: "about:blank", browserContextId, hidden: true, background: true };
-    const { targetId } = await browser.send("Target.createTarget", target);
+    ({ targetId } = await browser.send("Target.createTarget", target));
     const { sessionId } = await browser.send("Target.attachToTarget", { targetId, flatten: true });
     const session = pipe.session(sessionId);
     session.on("Target.detachedFromTarget", close);

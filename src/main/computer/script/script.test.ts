@@ -228,3 +228,15 @@ test("coordinates of a picture become those of its window", () => {
   });
   expect(scaleStepCoordinates({ x: 101 }, 0)).toEqual({ x: 101 });
 });
+
+test("closing a hidden page ends it, or the browser would crash a minute later", async () => {
+  const browser = await shell.shell.runningBrowser();
+  const isThere = async () => {
+    const { targetInfos } = await browser.pipe.browser.send("Target.getTargets", { filter: [{}] });
+    return targetInfos.some(({ url }) => url.endsWith("closing"));
+  };
+  const page = await openHiddenPage(browser, "closing");
+  expect(await isThere()).toBe(true);
+  page.close();
+  await expect.poll(isThere).toBe(false);
+});
