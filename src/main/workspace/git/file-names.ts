@@ -13,9 +13,12 @@ export const toNames = (output: Buffer): string[] => output.toString("latin1").s
 export function inWholeNames(take: (portion: Buffer) => void): (chunk: Buffer) => void {
   let rest = Buffer.alloc(0);
   return (chunk) => {
-    const end = chunk.lastIndexOf(0) + 1;
-    if (end > 0) take(Buffer.concat([rest, chunk.subarray(0, end)]));
-    rest = Buffer.concat(end > 0 ? [chunk.subarray(end)] : [rest, chunk]);
+    const first = chunk.indexOf(0) + 1;
+    const last = chunk.lastIndexOf(0) + 1;
+    // Only the name that was cut is copied.
+    if (first > 0) take(Buffer.concat([rest, chunk.subarray(0, first)]));
+    if (last > first) take(chunk.subarray(first, last));
+    rest = Buffer.concat(first > 0 ? [chunk.subarray(last)] : [rest, chunk]);
   };
 }
 
