@@ -8,7 +8,7 @@ import type { Model } from "../../../shared/account/models.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { agentRules } from "../agent-texts.ts";
 import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
-import { applySummary, digestOlder } from "./shorten-history.ts";
+import { applySummary, digestOlder, toTranscript } from "./shorten-history.ts";
 import { shortenTranscript } from "./shorten-transcript.ts";
 
 const user = (content: string): HistoryMessage => ({ role: "user", content });
@@ -58,6 +58,16 @@ test("of a long transcript the model reads the end, and a little of the rest", (
   expect(shorter.length).toBeLessThan(120_100);
   expect(shorter).toMatch(/^\[The oldest part of the conversation is shortened\]\nline \d+\n/);
   expect(shorter.endsWith("\n\nline 19999")).toBe(true);
+});
+
+test("the transcript of a long conversation holds all that the model reads of it", () => {
+  const messages = Array.from({ length: 3_000 }, (_, index) =>
+    user(`${index} ${"word ".repeat(index % 400)}`),
+  );
+  const whole = messages.map(({ content }) => `[user]: ${content}`).join("\n\n");
+  const transcript = toTranscript(messages);
+  expect(transcript.length).toBeLessThan(200_000);
+  expect(shortenTranscript(transcript, 120_000)).toBe(shortenTranscript(whole, 120_000));
 });
 
 const model: Model = {

@@ -8,6 +8,7 @@ import {
 import { firstPart } from "../../../agent/tools/cut-text.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { charactersPerToken } from "./estimate-tokens.ts";
+import { longestTranscript, mostDigested } from "./shorten-transcript.ts";
 
 /** This many of the last messages are kept verbatim. */
 const keptMessages = 4;
@@ -94,9 +95,23 @@ function splice(messages: History, cut: number, text: string, acknowledgement: s
   ];
 }
 
-/** What was said and done, for a model to read. */
-export const toTranscript = (messages: History): string =>
-  messages.map(({ role, content }) => `[${role}]: ${contentToText(content)}`).join("\n\n");
+/**
+ * What was said and done, for a model to read. Of a long conversation it is only as much of the end as
+ * `shortenTranscript` looks at.
+ */
+export function toTranscript(messages: History): string {
+  const parts: string[] = [];
+  let length = 0;
+  let older = 0;
+  for (let index = messages.length - 1; index >= 0; index--) {
+    const { role, content } = messages[index] as HistoryMessage;
+    if (length > longestTranscript && ++older > mostDigested) break;
+    const part = `[${role}]: ${contentToText(content)}`;
+    parts.push(part);
+    length += part.length;
+  }
+  return parts.reverse().join("\n\n");
+}
 
 export function contentToText(content: HistoryMessage["content"]): string {
   return typeof content === "string" ? content : content.map(blockToText).filter(Boolean).join("\n");

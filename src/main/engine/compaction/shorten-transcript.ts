@@ -1,7 +1,11 @@
 import { translate } from "../../../shared/texts/translate.ts";
 
+export const longestTranscript = 120_000;
 const longestDigest = 4_000;
 const longestParagraph = 160;
+/** What the digest takes of each paragraph at most, with its end of line. */
+const digestCharacters = 170;
+export const mostDigested = Math.floor(longestDigest / digestCharacters);
 /** How far the kept part may begin later, so that it begins with a line. */
 const lineSearch = 2_000;
 
@@ -21,7 +25,7 @@ export function shortenTranscript(text: string, longest: number): string {
     .map((paragraph) =>
       paragraph.length > longestParagraph ? `${paragraph.slice(0, longestParagraph)}…` : paragraph,
     );
-  const count = Math.max(1, Math.floor(digestLength / 170));
+  const count = Math.max(1, Math.floor(digestLength / digestCharacters));
   const digest = paragraphs.slice(-count).join("\n").slice(-digestLength);
   return `${translate("core.compaction.olderOmitted")}\n${digest}\n\n${text.slice(start)}`;
 }

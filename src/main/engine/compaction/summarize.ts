@@ -9,9 +9,7 @@ import type { LiveThread } from "../live-thread.ts";
 import { type ChatQuestion, completeChat } from "../side-calls/complete-chat.ts";
 import { costOfRequest } from "../usage/add-usage.ts";
 import { recordSideCall } from "../usage/record-side-call.ts";
-import { shortenTranscript } from "./shorten-transcript.ts";
-
-const longestTranscript = 120_000;
+import { longestTranscript, shortenTranscript } from "./shorten-transcript.ts";
 
 const system =
   "Aşağıdaki kodlama ajanı konuşmasını bağlam sıkıştırma için özetle. Kullanıcının hedefini, alınan teknik kararları, değiştirilen/incelenen dosya yollarını, önemli komut/test sonuçlarını ve kalan açık adımları net maddelerle koru. Gereksiz tekrarları çıkar.";
