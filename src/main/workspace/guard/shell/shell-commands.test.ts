@@ -36,6 +36,7 @@ test.each<[string, readonly string[]]>([
   ["echo 'a b'", ["echo a b"]],
   ["ls .e(nv)", ["nv", "ls .e*"]],
   ["f() { a; }", ["f", "{ a", "}"]],
+  ["function f { a; }", ["function f", "{ a", "}"]],
   ["a 'b", ["a b"]],
   ["", []],
 ])("%s runs %j", (text, expected) => {

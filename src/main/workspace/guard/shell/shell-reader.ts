@@ -129,6 +129,8 @@ export class ShellReader {
         const word = this.readWord();
         const isDescriptor = /[<>]/.test(this.text.charAt(this.at)) && /^\d+$/.test(word.text);
         if (isDescriptor) continue;
+        // "function f { a" names a function and then begins its first command.
+        if (word.text === "{" && words.at(-2)?.text === "function") endCommand();
         if (words.length === 0 && word.text === "case") cases++;
         if (words.length === 0 && word.text === "esac" && cases > 0) cases--;
         if (word.hasBraces) words.push(...expandBraces(word));
