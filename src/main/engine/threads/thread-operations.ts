@@ -80,16 +80,16 @@ export function threadOperations(context: EngineContext) {
         .map(({ id }) => id);
       const moved = await Promise.all(ids.map((id) => threads.load(id, settings.prefs().mode)));
       if (moved.some((thread) => thread.run)) return false;
-      await reconnectWorktrees(
-        newPath,
-        moved.flatMap(({ summary: { worktree } }) => (worktree && !worktree.removed ? worktree.path : [])),
-      );
       for (const thread of moved) {
         // The open session works in the old folder.
         await dropSession(context, thread);
         relink(thread, oldPath, newPath);
         await threads.saveNow(thread);
       }
+      await reconnectWorktrees(
+        newPath,
+        moved.flatMap(({ summary: { worktree } }) => (worktree && !worktree.removed ? worktree.path : [])),
+      );
       await threads.pushList();
       return true;
     },
