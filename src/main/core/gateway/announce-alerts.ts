@@ -6,7 +6,7 @@ import type { Preferences } from "../../../shared/settings/preferences.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { SystemNotice } from "../system/notices.ts";
 
-export interface AlertRoads {
+export interface AlertActions {
   readonly prefs: Preferences;
   /** Adds a warning to every running task. */
   notifyRunningTasks(text: string): void;
@@ -18,7 +18,7 @@ export interface AlertRoads {
 export function announceAlerts(
   alerts: readonly AllowanceAlert[],
   account: Account,
-  { prefs, notifyRunningTasks, stopRunningTasks, notify }: AlertRoads,
+  { prefs, notifyRunningTasks, stopRunningTasks, notify }: AlertActions,
 ): void {
   const now = Date.now();
   const money = (amount: number) => formatMoney(amount, prefs, "wallet");
