@@ -13,17 +13,18 @@ test("the output of the usual checkers is read", () => {
   const output = [
     "src/a.ts(3,7): error TS2304: Cannot find name 'x'.",
     "app/(auth)/a.ts(1,2): error TS2554: Expected f(3,4): error TS1: x.",
-    "\x1b[96m/p/src/b.ts\x1b[0m:4:8 - \x1b[91merror\x1b[0m TS1005: ';' expected.",
-    "/p/src/c.js",
+    "\x1b[96m/my p/src/b.ts\x1b[0m:4:8 - \x1b[91merror\x1b[0m TS1005: ';' expected.",
+    "/my p/src/c.js",
     "  1:2  error    Unexpected var  no-var",
     "  5:1  warning  Missing semicolon",
     "✖ 2 problems (1 error, 1 warning)",
     "  9:9  error  Belongs to no file",
     "./lib/d.py:12: error: Name is not defined",
+    "/my p/f.css:3: Unknown word",
     "C:\\q\\e.go:1:2: undefined: x",
     "see https://example.org/a.html:80: more",
   ].join("\r\n");
-  const read = readDiagnostics(output, "/p").map(({ file, line, column, severity, code, message }) =>
+  const read = readDiagnostics(output, "/my p").map(({ file, line, column, severity, code, message }) =>
     [file, line, column, severity, code, message].join("|"),
   );
   expect(read).toEqual([
@@ -33,6 +34,7 @@ test("the output of the usual checkers is read", () => {
     "src/c.js|1|2|error|no-var|Unexpected var",
     "src/c.js|5|1|warning||Missing semicolon",
     "lib/d.py|12||error||Name is not defined",
+    "f.css|3||error||Unknown word",
     "C:/q/e.go|1|2|error||undefined: x",
   ]);
 });

@@ -43,7 +43,10 @@ const longestLine = 4_000;
 export function readDiagnostics(output: string, folder: string): readonly Diagnostic[] {
   let heading = "";
   return output.split(/\r\n|\r|\n/).flatMap((fullLine): readonly Diagnostic[] => {
-    const line = withoutColours(fullLine).slice(0, longestLine).trimEnd();
+    const text = withoutColours(fullLine).slice(0, longestLine).trimEnd();
+    // A folder's name may hold blanks, which none of the patterns expects in a path.
+    const isInFolder = text.startsWith(folder) && /[\\/]/.test(text.charAt(folder.length));
+    const line = isInFolder ? text.slice(folder.length + 1) : text;
     if (line === "") return [];
     const read = (match: RegExpExecArray | undefined | null, file?: string) =>
       match?.groups ? [toDiagnostic(match.groups, folder, file)] : undefined;
