@@ -1,38 +1,62 @@
+import { editedPaths } from "../../../shared/threads/patch-text.ts";
+import type { ThreadState } from "../../../shared/threads/thread.ts";
 import type { RunRecord, UserItem } from "../../../shared/threads/thread-items.ts";
+import { editTools } from "../../../shared/threads/tool-names.ts";
+import { projectRelativePath } from "../checks/project-relative-path.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 
-type MessageWithRun = UserItem & { readonly run: RunRecord };
+interface RecordedRun {
+  readonly message: UserItem;
+  readonly record: RunRecord;
+  /** The files that the agent has changed with its editing tools. Its commands may have changed others. */
+  readonly edited: ReadonlySet<string>;
+}
 
 /** The runs of other tasks in the thread's folder, from the beginning of this message's run on. */
 export async function listOtherRuns(
   { threads }: Pick<EngineContext, "threads">,
   { summary: { id, cwd } }: LiveThread,
   { at = 0 }: UserItem,
-): Promise<readonly MessageWithRun[]> {
+): Promise<readonly RecordedRun[]> {
   const others = (await threads.list()).filter(
     (other) => other.id !== id && other.cwd === cwd && other.updatedAt >= at,
   );
   const states = await Promise.all(others.map((other) => threads.get(other.id)));
-  return states.flatMap((state) => state?.items.filter(hasRun) ?? []);
+  return states.flatMap((state) => (state ? recordedRuns(state) : []));
 }
 
-const hasRun = (item: { readonly kind: string }): item is MessageWithRun =>
-  item.kind === "user" && (item as UserItem).run !== undefined;
+function recordedRuns({ items, summary }: ThreadState): readonly RecordedRun[] {
+  const runs: (RecordedRun & { readonly edited: Set<string> })[] = [];
+  for (const item of items) {
+    if (item.kind === "user" && item.run) runs.push({ message: item, record: item.run, edited: new Set() });
+    if (item.kind !== "tool" || !editTools.has(item.toolName)) continue;
+    for (const path of editedPaths(item.input)) {
+      runs.at(-1)?.edited.add(projectRelativePath(path, summary.cwd));
+    }
+  }
+  return runs;
+}
 
 /**
  * A run's snapshots also hold what others changed in the folder meanwhile. Returns whether the change of a file
  * may be somebody else's.
  */
 export function findOtherChanges(
-  { run, at = 0, endedAt = Number.POSITIVE_INFINITY }: UserItem,
-  otherRuns: readonly MessageWithRun[],
+  { state }: LiveThread,
+  { id, at = 0, endedAt = Number.POSITIVE_INFINITY }: UserItem,
+  otherRuns: readonly RecordedRun[],
 ): (path: string) => boolean {
+  const own = recordedRuns(state).find(({ message }) => message.id === id);
+  if (!own?.record.after) return () => true;
   const meanwhile = otherRuns.filter(
-    (other) => (other.at ?? 0) <= endedAt && (other.endedAt ?? Number.POSITIVE_INFINITY) >= at,
+    ({ message }) => (message.at ?? 0) <= endedAt && (message.endedAt ?? Number.POSITIVE_INFINITY) >= at,
   );
-  // What a run has changed is known only once it has ended.
-  if (!run?.after || meanwhile.some((other) => !other.run.after)) return () => true;
-  const paths = new Set(meanwhile.flatMap((other) => other.run.files.map(({ path }) => path)));
-  return (path) => paths.has(path);
+  return (path) =>
+    meanwhile.some(({ record, edited }) => {
+      if (edited.has(path)) return true;
+      // What a run has changed is known only once it has ended.
+      const mayHaveChanged = !record.after || record.files.some((file) => file.path === path);
+      return mayHaveChanged && !own.edited.has(path);
+    });
 }

@@ -193,16 +193,18 @@ test("a message can be pinned while files and conversation go back to before it"
   expect((await engine.getThread(thread.summary.id))?.items).toMatchObject([{ kind: "notice" }]);
 });
 
-test("undoing a run asks before it reverts what another task did in the folder meanwhile", async () => {
+test("undoing a run asks before it reverts what another task does in the folder meanwhile", async () => {
   const gate = closedGate();
-  const { engine, gateway, request, idle, seen, folder, bin } = await openRepositoryEngine(
+  const edit = { name: "editor", input: { path: "a.txt", old_text: "0", new_text: "1" } };
+  const { engine, gateway, request, idle, folder, bin } = await openRepositoryEngine(
     { "a.txt": "0\n", "b.txt": "0\n" },
-    { replies: [writes("a.txt", "1"), { text: "Done.", endsAfter: gate.opened }] },
+    { replies: [{ toolCalls: [edit], endsAfter: gate.opened }] },
   );
   const threadId = await engine.startThread(request({ projectPath: folder }));
-  await seen(threadId, (state) => linesOf(state).includes("assistant Done."));
-  gateway.answer(writes("b.txt", "1"), { text: "Done, too." });
-  await idle(await engine.startThread(request({ projectPath: folder })));
+  await expect.poll(() => gateway.chats.length).toBe(1);
+  gateway.answer(writes("b.txt", "1"), { waitMs: Number.POSITIVE_INFINITY }, { text: "Done." });
+  await engine.startThread(request({ projectPath: folder }));
+  await expect.poll(() => gateway.chats.length).toBe(3);
   gate.open();
   const undo = { threadId, itemId: messageId(await idle(threadId)) };
   expect(await engine.undoRun(undo)).toEqual({ conflicts: ["b.txt"] });

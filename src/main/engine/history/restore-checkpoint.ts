@@ -121,7 +121,7 @@ async function stepsBackTo(
     if (undone) continue;
     // The application ended in the middle of this run.
     const end = after ?? runs[index + 1]?.before ?? (await snapshots.snapshot(thread.summary.cwd, "present"));
-    steps.unshift({ from: end, to: before, isUncertain: findOtherChanges(ofRun, otherRuns) });
+    steps.unshift({ from: end, to: before, isUncertain: findOtherChanges(thread, ofRun, otherRuns) });
   }
   return steps;
 }

@@ -38,7 +38,7 @@ export async function undoRun(
     const otherRuns = redo ? [] : await listOtherRuns(context, thread, item);
     const step = redo
       ? { from: run.before, to: run.after }
-      : { from: run.after, to: run.before, isUncertain: findOtherChanges(item, otherRuns) };
+      : { from: run.after, to: run.before, isUncertain: findOtherChanges(thread, item, otherRuns) };
     const conflicts = await snapshots.restore(cwd, [step], force);
     if (conflicts.length > 0 && !force) return { conflicts };
     const count = run.files.length;
