@@ -106,7 +106,8 @@ export interface ThreadUsage {
 export interface SeedMessage {
   readonly role: "user" | "assistant";
   readonly content: string;
-  /** Data URLs, only with a message that never reached an agent. */
+  /** Only for a message of the thread that no agent has read yet: its item, and its pictures as data URLs. */
+  readonly itemId?: string;
   readonly images?: readonly string[];
 }
 

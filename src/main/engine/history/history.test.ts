@@ -117,6 +117,28 @@ test("the last message is taken back, also from an agent at work", async () => {
   expect(linesOf((await engine.getThread(id)) as ThreadState)).toEqual(["user Hi", "assistant Hello."]);
 });
 
+test("taking back a message that no agent has read leaves the agent's history as it is", async () => {
+  let isBlocked = false;
+  const toolsFor = async () => (isBlocked ? new Promise<never>(() => {}) : []);
+  const { engine, gateway, start, send, sendAndWait } = await openRepositoryEngine(
+    { "a.txt": "one\n" },
+    { replies: [writes("a.txt", "two"), { text: "Hello." }], toolSources: [{ toolsFor }] },
+  );
+  const { id } = (await start("Hi")).summary;
+  isBlocked = true;
+  await send(id, "Oops", { effort: "low" });
+  const thread = (await engine.getThread(id)) as ThreadState;
+  expect(await engine.rewindLastMessage(id, messageId(thread, "Oops"))).toEqual({
+    text: "Oops",
+    filesKept: false,
+  });
+  isBlocked = false;
+  gateway.answer({ text: "Yes." });
+  await sendAndWait(id, "Go on");
+  const roles = gateway.chats.at(-1)?.messages.map(({ role }) => role);
+  expect(roles).toEqual(["user", "assistant", "tool", "assistant", "user"]);
+});
+
 test("without a repository only the conversation goes back, and the next session knows what was said", async () => {
   const edit = writes("a.txt", "two");
   const { engine, gateway, request, idle, seen, send, project } = await openTestEngine({

@@ -31,6 +31,16 @@ export async function rewindLastMessage(
   if (thread.run) await stopThread(context, threadId, "");
   return occupyThread(context, thread, translate("core.engine.errors.stopTaskFirst"), async () => {
     const item = requireLast(thread, itemId);
+    const { seedMessages: seeds = [] } = thread.state;
+    const others = seeds.filter((seed) => seed.itemId !== itemId);
+    if (others.length < seeds.length) {
+      // No agent has read it, so the history stays as it is.
+      thread.change({
+        items: itemsBefore(thread, itemId),
+        seedMessages: others.length > 0 ? others : undefined,
+      });
+      return { text: item.text, filesKept: false };
+    }
     if (hasCheckpoint(item)) {
       const conflicts = await restoreItem(context, snapshots, thread, item, force);
       return conflicts.length > 0 ? { conflicts } : { text: item.text, filesKept: false };

@@ -46,7 +46,7 @@ export function addMessage(
   const item = { ...userItem(message), at: now };
   run.itemId = item.id;
   const content = message.prompt + (message.attachments?.text ?? "");
-  run.undelivered = { role: "user", content, images: message.images };
+  run.undelivered = { role: "user", content, itemId: item.id, images: message.images };
   thread.mode = mode;
   thread.change({
     items: [...state.items, ...notices, item],
