@@ -23,6 +23,8 @@ export class LocalAgentSession {
   private supportsImages = false;
   private mode = readSetting(undefined, "mode");
   private model = readSetting(undefined, "model");
+  /** The agent's own choice. */
+  private defaultModel: string | undefined;
   /** What the agent says between turns, and after a turn was cancelled, has no listener. */
   private listener: AgentListener | undefined;
   private turn: Promise<unknown> | undefined;
@@ -50,6 +52,7 @@ export class LocalAgentSession {
     this.supportsImages = about.agentCapabilities?.promptCapabilities?.image === true;
     this.mode = readSetting(session, "mode");
     this.model = readSetting(session, "model");
+    this.defaultModel = this.model.current;
   }
 
   async applyMode(threadMode: AgentMode): Promise<void> {
@@ -57,8 +60,8 @@ export class LocalAgentSession {
     if (current) this.mode = { ...this.mode, current };
   }
 
-  /** A model that the agent doesn't offer is not set. */
-  async applyModel(model: string | undefined): Promise<void> {
+  /** A model that the agent doesn't offer is not set. Without one, the agent's own choice is. */
+  async applyModel(model = this.defaultModel): Promise<void> {
     const current = await this.change(this.model, model);
     if (current) this.model = { ...this.model, current };
   }

@@ -62,6 +62,7 @@ test.each([
     requests: [
       ["session/set_config_option", { configId: "model", value: "big" }],
       ["session/set_config_option", { configId: "mode", value: "plan" }],
+      ["session/set_config_option", { configId: "model", value: "small" }],
       ["session/set_config_option", { configId: "mode", value: "default" }],
     ],
   },
@@ -74,6 +75,7 @@ test.each([
     requests: [
       ["session/set_model", { modelId: "big" }],
       ["session/set_mode", { modeId: "plan" }],
+      ["session/set_model", { modelId: "small" }],
       ["session/set_mode", { modeId: "default" }],
     ],
   },
@@ -83,6 +85,7 @@ test.each([
   const threadId = await start(steps(), { mode: "plan" });
   await idle(threadId);
   await sendAndWait(threadId, steps(), { mode: "question" });
+  await settings.setPreferences({ localAgentModels: [] });
   await sendAndWait(threadId, steps(), { mode: "full" });
   const settingRequests = (await received()).filter(({ method }) => method?.startsWith("session/set"));
   expect(settingRequests.map(({ method, params }) => [method, params])).toMatchObject(requests);
