@@ -1,8 +1,9 @@
 import { translate } from "../../../shared/texts/translate.ts";
-import type { WorktreeInfo } from "../../../shared/threads/thread.ts";
+import type { ThreadSummary, WorktreeInfo } from "../../../shared/threads/thread.ts";
 import { applyWorktreeChanges, changedPathsSince } from "../../workspace/git/worktrees.ts";
 import type { EngineContext } from "../engine-context.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
+import { isThere } from "./thread-worktrees.ts";
 
 /**
  * Applies a thread's changes in its worktree to the project, and keeps the worktree. Returns the number of
@@ -12,8 +13,8 @@ export async function applyWorktree(context: EngineContext, threadId: string): P
   const thread = await context.threads.load(threadId, context.settings.prefs().mode);
   const busyText = translate("core.engine.errors.waitForTask");
   return occupyThread(context, thread, busyText, async () => {
-    const { projectPath, worktree } = thread.summary;
-    requireWorktree(worktree);
+    const { projectPath } = thread.summary;
+    const worktree = await requireWorktree(thread.summary);
     const count = await applyWorktreeChanges(projectPath, worktree.path, worktree.base);
     thread.change({ summary: { worktree: { ...worktree, appliedAt: Date.now() } } });
     thread.addNotice(translate("core.engine.notices.worktreeApplied", { count }));
@@ -23,11 +24,12 @@ export async function applyWorktree(context: EngineContext, threadId: string): P
 
 /** How many files a thread has changed in its copy of the project. */
 export async function countWorktreeChanges({ threads }: EngineContext, threadId: string): Promise<number> {
-  const worktree = (await threads.get(threadId))?.summary.worktree;
-  requireWorktree(worktree);
-  return (await changedPathsSince(worktree.path, worktree.base)).length;
+  const { path, base } = await requireWorktree((await threads.get(threadId))?.summary);
+  return (await changedPathsSince(path, base)).length;
 }
 
-function requireWorktree(worktree: WorktreeInfo | undefined): asserts worktree {
-  if (!worktree || worktree.removed) throw new Error(translate("core.engine.errors.noWorktree"));
+async function requireWorktree(thread: ThreadSummary | undefined): Promise<WorktreeInfo> {
+  const { worktree } = thread ?? {};
+  if (worktree && !worktree.removed && (await isThere(worktree))) return worktree;
+  throw new Error(translate("core.engine.errors.noWorktree"));
 }

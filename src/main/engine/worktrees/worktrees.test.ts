@@ -178,6 +178,7 @@ test("a task comes back from its copy after the project was moved, and after the
 
   await engine.toggleThreadWorktree(id);
   await rm((await engine.getThread(id))?.summary.worktree?.path ?? "", { recursive: true });
+  await expect(engine.applyWorktree(id)).rejects.toThrow("no separate worktree");
   expect(await engine.toggleThreadWorktree(id)).toEqual({ mode: "local" });
   expect((await engine.getThread(id))?.summary.cwd).toBe(moved);
 });
