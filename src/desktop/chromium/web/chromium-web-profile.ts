@@ -138,7 +138,10 @@ export class ChromiumWebProfile implements WebProfile {
       createPage: () => this.createPage(),
     });
     const cookies = this.sessionCookies;
-    if (cookies.length > 0) await this.running.session.send("Storage.setCookies", { cookies });
+    if (cookies.length > 0) {
+      await this.running.ready;
+      await this.running.session.send("Storage.setCookies", { cookies });
+    }
     this.sessionCookies = [];
     return this.running;
   }

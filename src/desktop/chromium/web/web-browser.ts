@@ -36,6 +36,8 @@ export class WebBrowser {
   readonly downloads: Downloads;
   readonly processId: number;
   isRunning = true;
+  /** Resolves when it has carried out its set-up. Rejects with the reason why it did not start. */
+  readonly ready: Promise<void>;
   private readonly process: BrowserProcess;
   private readonly options: WebBrowserOptions;
   private readonly guard: RequestGuard;
@@ -45,21 +47,14 @@ export class WebBrowser {
   /** For each inspected page: settles when its latest developer tools have closed. */
   private readonly toolsClosed = new WeakMap<PageTarget, Promise<unknown>>();
 
+  /** Resolves before the browser is ready, so that the commands for its first page can follow its set-up at once. */
   static async start(options: WebBrowserOptions): Promise<WebBrowser> {
     const userAgent = desktopUserAgent(options.chromeVersion, process.platform);
     await writePreferences(options.profileFolder);
     const started = await BrowserProcess.start(options.program, options, (_, machine) =>
       webFlags(options, machine, userAgent, options.display),
     );
-    const browser = new WebBrowser(started, options);
-    try {
-      await browser.prepare();
-      return browser;
-    } catch (error) {
-      await started.dispose();
-      ignoreRefusal(error);
-      throw new Error(await started.describeEnd());
-    }
+    return new WebBrowser(started, options);
   }
 
   private constructor(started: BrowserProcess, options: WebBrowserOptions) {
@@ -79,11 +74,15 @@ export class WebBrowser {
       for (const target of this.pages.keys()) target.crash("browser-ended");
       this.pages.clear();
     });
+    this.ready = this.prepare().catch(async (error: unknown) => {
+      await this.dispose();
+      ignoreRefusal(error);
+      throw new Error(await started.describeEnd());
+    });
   }
 
   async open(page: ChromiumWebPage): Promise<Connection> {
-    const created = this.session.send("Target.createTarget", { url: blankAddress, newWindow: true });
-    const connection = await this.claim(created, (sessionId, targetId) =>
+    const connection = await this.createTarget((sessionId, targetId) =>
       this.attach(page, sessionId, targetId),
     );
     // A navigation that overtakes the page's set-up crashes its process.
@@ -147,8 +146,18 @@ export class WebBrowser {
   }
 
   private openHelper(): Promise<DevToolsSession> {
+    return this.createTarget((sessionId) => this.process.pipe.session(sessionId));
+  }
+
+  /** Opens a blank page, which is paused until `take` has set it up. */
+  private async createTarget<Result>(take: (sessionId: string, targetId: string) => Result): Promise<Result> {
     const created = this.session.send("Target.createTarget", { url: blankAddress, newWindow: true });
-    return this.claim(created, (sessionId) => this.process.pipe.session(sessionId));
+    const claimed = this.claim(created, take).catch(async (error: unknown) => {
+      // Why the browser did not start says more than that this command failed.
+      await this.ready;
+      throw error;
+    });
+    return (await Promise.all([claimed, this.ready]))[0];
   }
 
   /** A target is attached before the command that creates it returns its id. */
