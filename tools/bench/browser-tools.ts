@@ -2,7 +2,8 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { defaultPageSize } from "../../src/desktop/web-pages.ts";
-import { openTestBrowser } from "../../src/main/computer/browser/testing/test-browser.ts";
+import { openTestBrowser, type TestBrowser } from "../../src/main/computer/browser/testing/test-browser.ts";
+import { loadingEnded } from "../../src/main/computer/browser/wait-for-page.ts";
 import { openWebSite } from "../../tests/support/web-site.ts";
 import type { Measurement } from "../bench.ts";
 import { launchReference, longWebPage } from "./support/long-web-page.ts";
@@ -22,14 +23,14 @@ export async function measure(): Promise<readonly Measurement[]> {
     ours: [] as number[],
     reference: [] as number[],
   });
-  const start = row("browser: first navigation, with its start", 1);
+  const start = row("browser: first page loaded, with its start", 1);
   const snapshot = row("browser: full snapshot", 0.25);
   const screenshot = row("browser: screenshot", 1);
 
   for (let round = 0; round < rounds; round++) {
     const folder = await mkdtemp(join(tmpdir(), "bench-"));
     const browser = openTestBrowser(folder, { blockedSites: () => [] });
-    start.ours.push(await timeOf(() => browser.open(url)));
+    start.ours.push(await timeOf(() => loadFirstPage(browser, url)));
     for (let call = 0; call < callsPerRound; call++) {
       snapshot.ours.push(await timeOf(() => browser.call("snapshot", { full: true })));
       screenshot.ours.push(await timeOf(() => browser.call("screenshot")));
@@ -55,4 +56,10 @@ export async function measure(): Promise<readonly Measurement[]> {
     ours: median(ours),
     reference: median(reference),
   }));
+}
+
+/** Up to the page's load event, like the reference's `goto`. The snapshot that our tool adds has its own row. */
+async function loadFirstPage({ manager }: TestBrowser, url: string): Promise<void> {
+  await manager.navigate(url);
+  await loadingEnded(manager.tab().page, 60_000);
 }
