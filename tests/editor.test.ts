@@ -220,6 +220,13 @@ test("a terminal keeps its shell while hidden, and a project action spares a hal
   await page.getByRole("button", { name: "Show terminal" }).click();
   await screen.getByText("hello-one").waitFor();
 
+  await page.evaluate(() => navigator.clipboard.writeText("echo pasted-$((1 + 1))"));
+  await panel.locator(".xterm.focus .xterm-screen").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Paste", exact: true }).click();
+  await screen.getByText("echo pasted").waitFor();
+  await page.keyboard.press("Enter");
+  await screen.getByText("pasted-2").waitFor();
+
   await page.keyboard.type("rm ");
   await panel.getByRole("button", { name: "Sum", exact: true }).click();
   await screen.getByText("sum=42").waitFor();

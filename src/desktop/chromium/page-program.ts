@@ -124,9 +124,12 @@ function runInPage(
   };
   window.addEventListener("keydown", onKeyDown, true);
   const onContextMenu = (event: MouseEvent) => {
-    const isTextField = event.target instanceof Element && event.target.matches(":read-write");
+    const { target, clientX, clientY } = event;
     takeOver(event, () => {
-      if (isTextField) menuBar?.openEditing(event.clientX, event.clientY);
+      // The terminal answers the event by putting its text field under the pointer.
+      const places = [target, document.elementFromPoint(clientX, clientY)];
+      const isTextField = places.some((place) => place instanceof Element && place.matches(":read-write"));
+      if (isTextField) menuBar?.openEditing(clientX, clientY);
     });
   };
   window.addEventListener("contextmenu", onContextMenu, true);
