@@ -1,3 +1,4 @@
+import { realpath } from "node:fs/promises";
 import { isAbsolute, relative, resolve, sep } from "node:path";
 import type { AgentHooks, ToolCall, ToolResult, ToolResultChange } from "../../../agent/agent.ts";
 import type { ToolOutput } from "../../../agent/tool.ts";
@@ -36,7 +37,8 @@ async function afterTool(
   const isEdit = editTools.has(toolName);
   const touched = isEdit ? editedPaths(input) : readTools.has(toolName) ? (pathsToRead(input) ?? []) : [];
   const paths = isError ? [] : [...new Set(touched.map((path) => resolve(cwd, path)))];
-  const context = await announceRules(options, thread, session, pathsInside(cwd, paths), isEdit);
+  const inside = paths.length > 0 ? await pathsInside(cwd, paths) : [];
+  const context = await announceRules(options, thread, session, inside, isEdit);
 
   if (isEdit && !isError) {
     await runPersonHooks(options, thread, { event: "after_edit", toolName, files: paths });
@@ -70,12 +72,17 @@ async function announceRules(
   return text || undefined;
 }
 
-const pathsInside = (folder: string, paths: readonly string[]): readonly string[] =>
-  paths.flatMap((path) => {
-    const inside = relative(folder, path);
-    const isOutside = inside === "" || inside === ".." || inside.startsWith(`..${sep}`) || isAbsolute(inside);
-    return isOutside ? [] : [inside.replaceAll("\\", "/")];
+async function pathsInside(folder: string, paths: readonly string[]): Promise<readonly string[]> {
+  // A folder that is reached through a link has two names, and the shell tells the agent the real one.
+  const names = [folder, await realpath(folder).catch(() => folder)];
+  return paths.flatMap((path) => {
+    const inside = names.map((name) => relative(name, path)).find(isInside);
+    return inside === undefined ? [] : [inside.replaceAll("\\", "/")];
   });
+}
+
+const isInside = (path: string): boolean =>
+  path !== "" && path !== ".." && !path.startsWith(`..${sep}`) && !isAbsolute(path);
 
 async function withoutPrivateFiles(
   { approvals }: RunHooksOptions,

@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, symlink, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { temporaryRepository } from "../../workspace/git/testing/temporary-repository.ts";
@@ -54,6 +54,16 @@ test("each rule reaches the model when its mode says so, and a skill when the mo
   await send(id, "With another model", { modelId: "other" });
   await finished(3);
   expect(last(3)).toContain("Be brief.");
+});
+
+test("a rule for certain files also applies when the agent names them by their real path", async () => {
+  const { engine, gateway, home, project, request, idle } = await openTestEngine();
+  const link = join(home, "link");
+  await symlink(project, link);
+  await write(home, { "rules/text.md": textRule });
+  gateway.answer({ toolCalls: [{ name: "read_files", input: { paths: [join(project, "a.txt")] } }] }, done);
+  await idle(await engine.startThread(request({ projectPath: link })));
+  expect(JSON.stringify(gateway.chats[1]?.messages)).toContain("Keep lines short");
 });
 
 test.each([true, false])("a repository's rules wait for one answer, which is %s", async (answer) => {
