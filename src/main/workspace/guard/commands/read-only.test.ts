@@ -58,7 +58,7 @@ const readOnly = `
   ls -1 --color=never src | wc -l
   ls src/*.md
   ls 'x'*
-  ls # comment; rm README.md
+  ls # what is there?
   echo done ✓ 完了 – ok
   cat README.md
   cat 'README.md' "src/a.md" src\\/b.md
@@ -151,6 +151,7 @@ const notReadOnly = `
   ls "a
   ls a\\
   # comment
+  ls # comment & rm README.md
   git branch new # --list
   A=b ls
   env ls

@@ -21,6 +21,8 @@ const blanks = /[ \t]+/y;
 const operator = /&&|\|\||;|\|(?!&)/y;
 /** Beyond ASCII only blanks and invisible characters are doubtful. */
 const plain = /(?:[\w\-.,/:@%+=!#^~\]]|[^\p{ASCII}\p{Z}\p{C}])+/uy;
+/** Not every shell knows comments, so nothing in one may have a meaning. */
+const comment = /^#[^'"\\`$%&|;<>(){}]*$/;
 const escaped = /\\(.)/uy;
 const singleQuoted = /'([^']*)'/y;
 const doubleQuoted = /"((?:[^"\\$`]|\\[^$`])*)"/y;
@@ -65,8 +67,7 @@ export function readCommand(command: string): readonly Segment[] | undefined {
       endSegment(end);
       continue;
     }
-    // The rest is a comment.
-    if (line.startsWith("#", at)) break;
+    if (comment.test(line.slice(at))) break;
     const word = readWord(take);
     if (!word) return undefined;
     words.push(word);
@@ -84,6 +85,7 @@ function readWord(take: (pattern: RegExp) => RegExpExecArray | null): Word | und
     const bare = take(plain)?.[0];
     const wild = bare === undefined && take(wildcard)?.[0];
     if (bare !== undefined) {
+      if (isEmpty && bare.startsWith("#")) return undefined;
       // Some shells put a home folder for "~" also after "=" and ":".
       if (/[=:]~/.test(text.slice(-1) + bare)) return undefined;
       text += bare;
