@@ -31,7 +31,9 @@ test("on Windows only what is listed is covered", async () => {
       (disk) => matchesAllowList(command, ["make"], placeOf("/nowhere", disk, { platform: "win32" })),
     );
   expect(await covered("make x")).toBe(true);
-  expect(await covered("make && ls")).toBe(false);
+  expect(await covered('make "a & b" src\\c')).toBe(true);
+  for (const command of ["make && ls", "make 'a & del b'", "make \\& del b", 'make "a\\" & del b"'])
+    expect(await covered(command), command).toBe(false);
 });
 
 test.each<[readonly string[], readonly string[], string | undefined]>([

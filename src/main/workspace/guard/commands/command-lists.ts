@@ -4,10 +4,14 @@ import { plainForms } from "../shell/plain-forms.ts";
 import { readCommand } from "../shell/read-command.ts";
 import { isReadOnlySegment } from "./read-only.ts";
 
+/** For cmd.exe neither a single quote nor a backslash takes the meaning from "&". */
+const quotedForPosixOnly = /'|\\["&|<>()]/;
+
 /** Every part of the command only reads, or is an entry of the list, perhaps with more arguments. */
 export function matchesAllowList(command: string, entries: readonly string[], place: Place): boolean {
   const allowed = entries.map(singleBlanks).filter(Boolean);
   if (allowed.length === 0) return false;
+  if (place.platform === "win32" && quotedForPosixOnly.test(command)) return false;
   return (
     readCommand(command)?.every(
       (segment) =>
