@@ -1,12 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { open, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { setImmediate } from "node:timers/promises";
 import { isRecord } from "../../../shared/is-record.ts";
 import { createYielder } from "../../../shared/node/pause.ts";
 import { writeFileAtomic } from "../../../shared/node/write-file.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { applyChange, findChange, type ValueChange } from "../../../shared/value-change.ts";
+import { parseInTurns } from "./parse-in-turns.ts";
 
 /** Smaller threads are quickly written as a whole. */
 const largeSize = 256 * 1024;
@@ -67,9 +67,7 @@ async function serialize({ items, ...rest }: ThreadState): Promise<readonly Buff
 
 /** The content of a thread's file with the changes beside it. */
 export async function readThreadFile(path: string): Promise<unknown> {
-  const stored: unknown = JSON.parse(await readFile(path, "utf8"));
-  // Parsing megabytes has taken most of a frame, and the caller goes on to check every item.
-  await setImmediate();
+  const stored = await parseInTurns(await readFile(path));
   if (!isRecord(stored) || typeof stored.revision !== "string") return stored;
   const { revision, ...thread } = stored;
   const changes = await readFile(changesPath(path, revision), "utf8").catch(() => "");
