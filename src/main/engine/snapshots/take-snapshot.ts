@@ -29,14 +29,14 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
   // Git's commit time has only seconds.
   const words = ["-m", message, "-m", String(Date.now())];
   const look = ["status", "--porcelain", "--no-renames", "--ignore-submodules=all", "--untracked-files=all"];
-  const { found, read } = statusReader();
+  const status: Buffer[] = [];
   const [, unchanged] = await Promise.all([
     // Refreshing the index makes the next status faster.
-    store.git([...look, "-z"], { env: { GIT_OPTIONAL_LOCKS: "1" }, onStdout: read }),
+    store.git([...look, "-z"], { env: { GIT_OPTIONAL_LOCKS: "1" }, onStdout: (chunk) => status.push(chunk) }),
     // Usually nothing has changed, and then this commit is the snapshot.
     store.find(["commit-tree", "-p", "HEAD", ...words, "HEAD^{tree}"]),
   ]);
-  const { count, repositories, names } = found;
+  const { count, repositories, names } = await readStatus(status);
   await takeIn(store, names);
 
   let id = count === repositories.length ? unchanged : undefined;
@@ -49,8 +49,12 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
   return { id, repositories, hasGrown: names.length > 0 };
 }
 
-/** Reads the output of "git status" as it arrives, because there can be tens of thousands of entries. */
-function statusReader() {
+/**
+ * Returns the number of entries, the nested repositories and the changed files. There can be tens of thousands,
+ * so the output is neither joined nor read in one step.
+ */
+async function readStatus(output: readonly Buffer[]) {
+  const pause = createYielder();
   const found = { count: 0, repositories: [] as string[], names: [] as string[] };
   const read = inWholeNames((portion) => {
     // Each is two letters of state, a blank and the name.
@@ -60,7 +64,11 @@ function statusReader() {
       else if (entry[1] !== " ") found.names.push(entry.slice(3));
     }
   });
-  return { found, read };
+  for (const chunk of output) {
+    await pause();
+    read(chunk);
+  }
+  return found;
 }
 
 async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<void> {
