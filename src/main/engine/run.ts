@@ -1,6 +1,9 @@
 import type { RunEnding, SeedMessage } from "../../shared/threads/thread.ts";
 import type { CheckRound } from "./checks/check-round.ts";
 
+/** In which a request that has just been made gets a connection and is written. */
+const requestHeadStartMs = 10;
+
 /**
  * Everything that one message of the person starts. A run is its own token: code that has awaited something
  * checks it before continuing. Its signal is aborted when the run ends for any reason, which ends every
@@ -56,8 +59,8 @@ export class Run {
     return this.signal.aborted;
   }
 
-  requestSent(): void {
-    this.reportRequest();
+  requestMade(): void {
+    setTimeout(this.reportRequest, requestHeadStartMs);
   }
 
   /** Returns false if it had already ended: only the first caller may report the end. */

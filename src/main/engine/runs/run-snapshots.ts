@@ -1,4 +1,3 @@
-import { setTimeout as wait } from "node:timers/promises";
 import { untilAborted } from "../../../agent/until-aborted.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { RunRecord } from "../../../shared/threads/thread-items.ts";
@@ -7,9 +6,6 @@ import type { EngineContext } from "../engine-context.ts";
 import type { RunChanges } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
-
-/** In which a request that has just been made gets a connection and is written. */
-const requestHeadStartMs = 10;
 
 /**
  * Snapshots the folder before a run, so that the run can be undone. Only the agent's first changing tool call
@@ -26,8 +22,7 @@ export function recordStart(
   const { cwd, remote } = thread.summary;
   if (remote) return;
   // The previous run's final snapshot comes first, so that its changes stay its own.
-  const mayStart = afterRequest && run.firstRequest.then(() => wait(requestHeadStartMs));
-  thread.recording = Promise.all([thread.recording, mayStart]).then(async () => {
+  thread.recording = Promise.all([thread.recording, afterRequest && run.firstRequest]).then(async () => {
     try {
       run.signal.throwIfAborted();
       const before = await untilAborted(run.signal, snapshots.snapshot(cwd, `before ${run.itemId}`));

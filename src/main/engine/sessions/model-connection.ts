@@ -22,7 +22,7 @@ export function modelConnection(context: EngineContext, thread: LiveThread): Thr
     // The body begins with its model.
     latestModelId = /^\{"model":"([^"\\]+)"/.exec(request.body)?.[1] ?? modelId;
     const response = fetch(url, request);
-    thread.run?.requestSent();
+    thread.run?.requestMade();
     return response;
   };
   return {
