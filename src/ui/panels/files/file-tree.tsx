@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { IconButton } from "../../base/controls/button.tsx";
 import {
   ChevronDownIcon,
@@ -15,7 +15,7 @@ import { folderLabel } from "../../base/format/folder-label.ts";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { usePreference } from "../../base/state/preferences.ts";
-import { useStore } from "../../base/state/store.ts";
+import { type Store, useStore } from "../../base/state/store.ts";
 import { NoFolder } from "../no-folder.tsx";
 import type { PanelHost } from "../panel.ts";
 import styles from "./file-tree.module.css";
@@ -31,14 +31,19 @@ import {
 const rowHeight = 26;
 const indentPx = 12;
 
-export function FilesView({ host }: { readonly host: PanelHost }) {
+interface FilesViewProps {
+  readonly host: PanelHost;
+  readonly focus: Store<{ readonly isRequested: boolean }>;
+}
+
+export function FilesView({ host, focus }: FilesViewProps) {
   const { t } = useLocale();
   const root = useStore(host.state, (state) => state.folder);
   if (!root) return <NoFolder host={host} text={t("wb.fileTree.selectProject")} />;
-  return <FileTree key={root} host={host} root={root} />;
+  return <FileTree key={root} host={host} focus={focus} root={root} />;
 }
 
-function FileTree({ host, root }: { readonly host: PanelHost; readonly root: string }) {
+function FileTree({ host, focus, root }: FilesViewProps & { readonly root: string }) {
   const { t } = useLocale();
   const [tree] = useState(() => createFolderTree(host.orvane, root));
   const { listings, expanded, errors, isRefreshing } = useStore(tree.store, (state) => state);
@@ -75,19 +80,18 @@ function FileTree({ host, root }: { readonly host: PanelHost; readonly root: str
         </div>
       )}
       {listings.get("")?.length === 0 && <p className={styles.note}>{t("wb.fileTree.emptyFolder")}</p>}
-      <Rows host={host} root={root} tree={tree} rows={rows} />
+      <Rows host={host} focus={focus} root={root} tree={tree} rows={rows} />
     </>
   );
 }
 
-interface RowsProps {
-  readonly host: PanelHost;
+interface RowsProps extends FilesViewProps {
   readonly root: string;
   readonly tree: FolderTree;
   readonly rows: readonly TreeRow[];
 }
 
-function Rows({ host, root, tree, rows }: RowsProps) {
+function Rows({ host, focus, root, tree, rows }: RowsProps) {
   const { t, dir } = useLocale();
   const list = useRef<LongListHandle>(null);
   const expanded = useStore(tree.store, (state) => state.expanded);
@@ -102,6 +106,15 @@ function Rows({ host, root, tree, rows }: RowsProps) {
     0,
     rows.findIndex(({ path }) => path === (focusedPath ?? activePath)),
   );
+
+  const isFocusRequested = useStore(focus, (state) => state.isRequested);
+  const isLoaded = useStore(tree.store, (state) => state.listings.has(""));
+  useLayoutEffect(() => {
+    if (!isFocusRequested || !isLoaded) return;
+    const row = rows[current];
+    if (row) list.current?.focus(row.path);
+    focus.set({ isRequested: false });
+  }, [isFocusRequested, isLoaded, focus, rows, current]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     const row = rows[current];
