@@ -32,7 +32,10 @@ test("a person finds code in the tree and by search, follows it, and asks about 
   await showProject(application, folder);
 
   await keyboard.press("Control+Shift+E");
-  await page.getByRole("treeitem", { name: "src" }).press("ArrowRight");
+  await page
+    .locator(":focus")
+    .and(page.getByRole("treeitem", { name: "src" }))
+    .press("ArrowRight");
   await page.getByRole("treeitem", { name: "cart.ts" }).waitFor();
   await keyboard.press("ArrowDown");
   await keyboard.press("Enter");
@@ -164,13 +167,12 @@ test("a diff tab compares with the last commit, and edits the working copy", asy
   await page.getByText("Saved notes.txt").waitFor();
   expect(await readFile(join(folder, "notes.txt"), "utf8")).toBe("!two\n");
   // As after a change in another window.
-  await page.evaluate(async () => {
-    await window.orvane.setPreferences({ locale: "de" });
-    window.dispatchEvent(new Event("focus"));
-  });
+  await setPreferences(page, { locale: "de" });
+  await comeBackToWindow(page);
   await page.getByRole("main").getByRole("tab").getByText("Diff", { exact: true }).waitFor();
   await page.keyboard.press("Control+w");
   await page.getByText("Woran wollen wir arbeiten?").waitFor();
+  await setPreferences(page, { locale: "en" });
 });
 
 test("what can't be shown says so", async ({ application, folder }) => {
