@@ -257,6 +257,8 @@ test("the view goes on following the end when much arrives before it has moved",
   await startTask(page, "Write a lot at once");
   const end = page.getByRole("article").getByText("Line 79");
   await expect.poll(() => isInView(end)).toBe(true);
+  // The end of the run draws the list anew.
+  await page.getByRole("button", { name: "Stop", exact: true }).waitFor({ state: "detached" });
   await page.evaluate(() => {
     const list = document.querySelector("[data-row]")?.parentElement;
     const addition = document.createElement("p");
