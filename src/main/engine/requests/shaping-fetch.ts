@@ -43,8 +43,12 @@ export function createShapingFetch(base: ModelFetch, { cooldowns, shape }: Shapi
 }
 
 /** Parsing a long conversation is slow, and most have nothing to do with computer use. */
-const callsComputerTools = (body: string) =>
-  /"function":\{"name":"(computer_|open_on_computer)/.test(body.slice(body.indexOf('"messages":')));
+function callsComputerTools(body: string): boolean {
+  const messagesAt = body.indexOf('"messages":');
+  return ["computer_", "open_on_computer"].some((name) =>
+    body.includes(`"function":{"name":"${name}`, messagesAt),
+  );
+}
 
 function parse(text: string): Record<string, unknown> | undefined {
   const body: unknown = JSON.parse(text);
