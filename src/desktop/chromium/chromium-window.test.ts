@@ -153,6 +153,11 @@ test("new windows are refused, and web addresses open in the person's browser", 
      <a target="_blank" href="mailto:someone@example.invalid">mail</a>`,
   );
   const window = await openVisible("/links");
+  // The browser drops clicks on a page that hasn't been drawn yet.
+  await evaluate(
+    window,
+    "new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))).then(() => 1)",
+  );
   const click = (x: number, y: number, ...more: string[]) =>
     run("xdotool", ["getwindowfocus", "mousemove", "--window", "%1", String(x), String(y), ...more]);
   await click(10, 20, "click", "1");
