@@ -48,6 +48,7 @@ import { suggestCommitMessage } from "./side-calls/suggest-commit-message.ts";
 import { Snapshots } from "./snapshots/snapshots.ts";
 import { stopSubagent } from "./subagents/spawn-agent.ts";
 import { deleteThreads } from "./threads/delete-threads.ts";
+import { relinkProjectThreads } from "./threads/relink-project-threads.ts";
 import { threadOperations } from "./threads/thread-operations.ts";
 import type { ThreadRecords } from "./threads/thread-records.ts";
 import { Limits, type Work } from "./usage/limits.ts";
@@ -261,6 +262,7 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
     getThread: (threadId) => threads.get(threadId),
     deleteThreads: (threadIds) => deleteThreads(context, threadIds),
     ...threadOperations(context),
+    relinkProjectThreads: (oldPath, newPath) => relinkProjectThreads(context, snapshots, oldPath, newPath),
 
     startThread: (request) => startThread(context, request),
     startRace: (request) => startRace(context, request),

@@ -2,6 +2,7 @@ import { mkdir, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Gateway } from "../../../tools/gateway/gateway.ts";
+import type { LocalAgentThreads } from "./engine-parts.ts";
 import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
 
 /** The first lines of what the latest request told the model. */
@@ -98,18 +99,31 @@ test("a task keeps only the sessions that something leads back to", async () => 
   expect(saidIn(gateway)).toEqual(["Do it", "Hello.", "Leave", "Bye.", "Still there?"]);
 });
 
-test("a task of a project that was moved works in the new folder", async () => {
+test("a task of a project that was moved works in the new folder, also on a message sent meanwhile", async () => {
+  let isMoving = false;
+  const noAgents: LocalAgentThreads = {
+    takeTurn: () => Promise.reject(new Error("There is no such agent.")),
+    async cancel() {},
+    async applyMode() {},
+    // Called when the task leaves the old folder.
+    async close({ id }) {
+      if (!isMoving) return;
+      isMoving = false;
+      await send(id, "Read it");
+    },
+  };
   const { engine, gateway, project, request, idle, seen, send } = await openTestEngine({
     replies: [{ text: "One." }],
+    overrides: { localAgents: noAgents },
   });
   const threadId = await engine.startThread(request());
   await idle(threadId);
   await rename(project, `${project}-moved`);
+  gateway.answer({ toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }] }, { text: "Two." });
+  isMoving = true;
   expect(await engine.relinkProjectThreads(project, `${project}-moved`)).toBe(true);
 
-  gateway.answer({ toolCalls: [{ name: "read_files", input: { paths: ["a.txt"] } }] }, { text: "Two." });
-  await send(threadId, "Read it");
-  const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Two."));
+  const thread = await seen(threadId, (state) => !state.running && linesOf(state).includes("assistant Two."));
   expect(linesOf(thread)).toContain("tool read_files done");
   expect(gateway.chats.at(-1)?.messages[0]?.content).toMatch("Do it");
 });

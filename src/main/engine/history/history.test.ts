@@ -41,6 +41,27 @@ test("what a run has changed is undone and done again", async () => {
   ]);
 });
 
+test("a run from before its project was moved is undone and done again in the new place", async () => {
+  const { engine, start, sendAndWait, gateway, folder } = await openRepositoryEngine(
+    { "a.txt": "one\n" },
+    { replies: [writes("a.txt", "two"), { text: "Done." }] },
+  );
+  const thread = await start();
+  const run = { threadId: thread.summary.id, itemId: messageId(thread) };
+  const places = [folder, `${folder}-moved`, `${folder}-again`, folder];
+  for (const [index, place] of places.entries()) {
+    const former = places[index - 1];
+    if (!former) continue;
+    await rename(former, place);
+    expect(await engine.relinkProjectThreads(former, place)).toBe(true);
+    expect(await engine.undoRun({ ...run, redo: index % 2 === 0 })).toEqual({ files: 1 });
+    expect(await readFile(join(place, "a.txt"), "utf8")).toBe(index % 2 === 0 ? "two\n" : "one\n");
+  }
+  gateway.answer(writes("a.txt", "three"), { text: "Done." });
+  await sendAndWait(run.threadId, "Again");
+  expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("three\n");
+});
+
 test("a run that changed nothing, and one whose folder was replaced, say so", async () => {
   const { engine, start, top } = await openRepositoryEngine(
     { "a.txt": "1\n" },

@@ -1,3 +1,4 @@
+import { joinPermissions } from "./permissions.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 
 /**
@@ -8,6 +9,7 @@ export async function joinHistory(from: SnapshotStore, to: SnapshotStore): Promi
   const theirs = await from.findCommit("HEAD");
   const isKnown = theirs && (await to.find(["merge-base", "--is-ancestor", theirs, "HEAD"])) !== undefined;
   if (!theirs || isKnown) return;
+  await joinPermissions(from.gitDir, to.gitDir);
   await to.git(["fetch", "--quiet", "--no-tags", "--no-write-fetch-head", from.gitDir, "HEAD"], {
     settings: { "protocol.file.allow": "always" },
   });

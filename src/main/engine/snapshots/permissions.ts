@@ -37,4 +37,10 @@ export async function recordPermissions(gitDir: string, files: readonly FoundFil
   if (!isSame) await writeFileAtomic(fileIn(gitDir), JSON.stringify([...next]));
 }
 
+/** Adds those of another folder's files. */
+export async function joinPermissions(from: string, to: string): Promise<void> {
+  const [theirs, own] = await Promise.all([readPermissions(from), readPermissions(to)]);
+  if (theirs.size > 0) await writeFileAtomic(fileIn(to), JSON.stringify([...new Map([...theirs, ...own])]));
+}
+
 const isRestricted = ({ mode }: FoundFile): boolean => mode !== undefined && (mode & 0o644) !== 0o644;

@@ -56,9 +56,11 @@ export class SnapshotStore {
     }
   }
 
-  /** The commit that a name stands for, if there is one. */
-  findCommit(name: string): Promise<string | undefined> {
-    return this.find(["rev-parse", "--verify", "--quiet", "--end-of-options", `${name}^{commit}`]);
+  /** The commit that a name stands for, if there is one. Also works when the working folder is gone. */
+  async findCommit(name: string): Promise<string | undefined> {
+    const args = ["rev-parse", "--verify", "--quiet", "--end-of-options", `${name}^{commit}`];
+    const { code, stdout } = await runGit(this.gitDir, args, this.withOwn());
+    return code === 0 ? stdout.toString().trim() : undefined;
   }
 
   /** Returns git's output line; undefined if git fails. */

@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { FileChange } from "../../../shared/projects/changes.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
@@ -90,6 +91,17 @@ export class Snapshots implements FolderSnapshots {
   async carryOver(folder: string, destination: string): Promise<void> {
     const [from, to] = await Promise.all([this.open(folder), this.open(destination)]);
     await to.inTurn(() => joinHistory(from, to));
+  }
+
+  /** For a folder that was itself moved. */
+  async move(folder: string, destination: string): Promise<void> {
+    const [from, to] = await Promise.all([this.open(folder), this.open(destination)]);
+    if (!(await from.findCommit("HEAD"))) return;
+    if (await to.findCommit("HEAD")) return this.carryOver(folder, destination);
+    await from.inTurn(async () => {
+      await rm(to.gitDir, { recursive: true, force: true });
+      await rename(from.gitDir, to.gitDir);
+    });
   }
 
   private async open(folder: string): Promise<SnapshotStore> {

@@ -3,10 +3,8 @@ import type { PullRequest } from "../../../shared/projects/pull-requests.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { normalizePlanSteps } from "../../../shared/threads/plan-steps.ts";
 import type { ThreadPatch } from "../../../shared/threads/requests.ts";
-import { reconnectWorktrees } from "../../workspace/git/worktrees.ts";
 import type { EngineContext } from "../engine-context.ts";
-import { type LiveThread, withChangedItem } from "../live-thread.ts";
-import { dropSession } from "../sessions/drop-session.ts";
+import { withChangedItem } from "../live-thread.ts";
 
 const titleLength = 120;
 const dayMs = 86_400_000;
@@ -73,26 +71,6 @@ export function threadOperations(context: EngineContext) {
       }
       return old.length;
     },
-
-    async relinkProjectThreads(oldPath: string, newPath: string): Promise<boolean> {
-      const ids = (await threads.list())
-        .filter(({ projectPath }) => projectPath === oldPath)
-        .map(({ id }) => id);
-      const moved = await Promise.all(ids.map((id) => threads.load(id, settings.prefs().mode)));
-      if (moved.some((thread) => thread.run)) return false;
-      for (const thread of moved) {
-        // The open session works in the old folder.
-        await dropSession(context, thread);
-        relink(thread, oldPath, newPath);
-        await threads.saveNow(thread);
-      }
-      await reconnectWorktrees(
-        newPath,
-        moved.flatMap(({ summary: { worktree } }) => (worktree && !worktree.removed ? worktree.path : [])),
-      );
-      await threads.pushList();
-      return true;
-    },
   };
 }
 
@@ -105,16 +83,4 @@ function summaryFields({ title, pinned, archived, unread }: ThreadPatch) {
     ...(archived !== undefined && { archived: archived || undefined }),
     ...(unread !== undefined && { unread: unread || undefined }),
   };
-}
-
-/** A worktree elsewhere stays where it is. */
-function relink(thread: LiveThread, oldPath: string, newPath: string): void {
-  const { cwd } = thread.summary;
-  const isBelow = cwd === oldPath || cwd.startsWith(`${oldPath}/`) || cwd.startsWith(`${oldPath}\\`);
-  const summary = {
-    ...thread.summary,
-    projectPath: newPath,
-    cwd: isBelow ? newPath + cwd.slice(oldPath.length) : cwd,
-  };
-  thread.replace({ ...thread.state, summary });
 }
