@@ -1,4 +1,8 @@
-import { expect, test } from "vitest";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { scriptedServer } from "../../agent/mcp/testing/mcp-servers.ts";
+import { folderWith } from "../../agent/testing/test-folder.ts";
 import type { McpServerInput } from "../../shared/settings/mcp-servers.ts";
 import { openTestStore } from "../core/store/testing/open-test-store.ts";
 import { McpServerManager } from "../engine/mcp/mcp-server-manager.ts";
@@ -51,4 +55,29 @@ test.each<[string, McpServerInput | undefined, Partial<McpServerInput>, string |
     expect(questions.map(({ detail }) => detail.split("\n\n")[1])).toEqual([shownCommand]);
     expect(settings.mcpServers()).toEqual(stored);
   }
+});
+
+test("saving a server or switching it on restarts only that one", async () => {
+  const settings = await openTestStore();
+  const folder = await folderWith({});
+  const mcp = new McpServerManager({ settings, home: folder, version: "1" });
+  onTestFinished(() => mcp.dispose());
+  const { mcpSaveServer, mcpToggleServer } = mcpHandlers({ settings, mcp, confirm: async () => "yes" });
+  const save = (name: string, id?: string) =>
+    mcpSaveServer({
+      id,
+      name,
+      scope: "global",
+      transport: "stdio",
+      enabled: true,
+      command: "sh",
+      args: ["-c", 'echo "$2" >> starts; exec "$0" "$1"', process.execPath, scriptedServer, name[0]],
+    });
+  await save("a");
+  const { statuses } = await save("b");
+  const id = statuses.find(({ name }) => name === "b")?.id ?? "";
+  expect(await save("bb", id)).toMatchObject({ statuses: [{ state: "connected" }, { state: "connected" }] });
+  await mcpToggleServer({ id, enabled: false });
+  await mcpToggleServer({ id, enabled: true });
+  expect(await readFile(join(folder, "starts"), "utf8")).toBe("a\nb\nb\nb\n");
 });

@@ -14,10 +14,11 @@ export interface McpServices extends ApprovalServices {
 
 export function mcpHandlers(services: McpServices): Handlers<"mcp"> {
   const { settings, mcp } = services;
-  const statuses = (projectPath: unknown, refresh = false) =>
-    mcp.statuses(addedProjectPath(settings, projectPath), refresh);
-  const changed = async (projectPath: unknown, refresh = false) => ({
-    statuses: await statuses(projectPath, refresh),
+  const statuses = (projectPath: unknown, reconnect?: boolean | string) =>
+    mcp.statuses(addedProjectPath(settings, projectPath), reconnect);
+  /** The other servers may be at work for a task, so only the changed one is reconnected. */
+  const changed = async (projectPath: unknown, reconnectId?: string) => ({
+    statuses: await statuses(projectPath, reconnectId),
     settings: await settings.publicSettings(),
   });
   return {
@@ -31,9 +32,9 @@ export function mcpHandlers(services: McpServices): Handlers<"mcp"> {
       const saved = typeof given.id === "string" ? settings.getMcpServer(given.id) : undefined;
       const question = mcpChangeQuestion(given, saved, saved ? settings.mcpSecrets(saved.id) : {});
       if (question) await requireYes(services, question, translate("core.mcp.errors.commandNotApproved"));
-      const { persistedSecrets } = await settings.upsertMcpServer(given);
+      const { id, persistedSecrets } = await settings.upsertMcpServer(given);
       return {
-        ...(await changed(given.projectPath, true)),
+        ...(await changed(given.projectPath, id)),
         ...(!persistedSecrets && { warning: translate("core.mcp.warnings.secretsMemoryOnly") }),
       };
     },
@@ -43,7 +44,7 @@ export function mcpHandlers(services: McpServices): Handlers<"mcp"> {
     },
     async mcpToggleServer({ id, enabled, projectPath }) {
       await Promise.all([settings.toggleMcpServer(id, enabled), enabled || mcp.dropServer(id)]);
-      return changed(projectPath, enabled);
+      return changed(projectPath, enabled ? id : undefined);
     },
     async mcpToggleTool({ id, toolName, enabled, projectPath }) {
       await settings.toggleMcpTool(id, toolName, enabled);

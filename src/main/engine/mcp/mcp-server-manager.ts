@@ -47,8 +47,14 @@ export class McpServerManager {
     return this.revision;
   }
 
-  /** With a project: the global servers and its own. Without one: all. */
-  async statuses(projectPath?: string, refresh = false): Promise<readonly McpServerStatus[]> {
+  /**
+   * With a project: the global servers and its own. Without one: all. Reconnects every server, or only the one
+   * with the given id.
+   */
+  async statuses(
+    projectPath?: string,
+    reconnect: boolean | string = false,
+  ): Promise<readonly McpServerStatus[]> {
     const { settings } = this.options;
     const all = settings.mcpServers();
     const obsolete = [...this.links.keys()].filter((id) => !settings.getMcpServer(id)?.enabled);
@@ -63,7 +69,7 @@ export class McpServerManager {
         const { tools, ...state } = await this.list(
           id,
           this.folderOf(projectPath ?? server.projectPath),
-          refresh,
+          reconnect === true || reconnect === id,
         );
         return {
           id,
