@@ -47,8 +47,10 @@ export interface StatsLogEntry {
   readonly files?: number;
 }
 
-/** One gateway request that belongs to no thread; spending limits count it. */
+/** What spending limits count beside the threads: a gateway request without one, or the runs of a deleted one. */
 export interface AccountUsageEntry extends UsageCounts {
+  /** The deleted thread. */
+  readonly threadId?: string;
   readonly at: number;
   readonly ms: number;
   readonly cost: number;

@@ -5,15 +5,16 @@ import type { SettingsStore } from "../../core/store/settings-store.ts";
 
 /** Deleting a thread gives no money back: its cost goes on counting towards the spending limits. */
 export async function keepSpending(
-  settings: Pick<SettingsStore, "recordAccountUsage">,
-  { stats, modelId }: ThreadSummary,
+  settings: Pick<SettingsStore, "recordDeletedThread">,
+  { id, stats, modelId }: ThreadSummary,
 ): Promise<void> {
   const now = Date.now();
   const today = rangeStart("today", now);
   const paid = stats.log.filter(({ at, cost }) => cost > 0 && at >= rangeStart("month", now));
   // That log is short, so it gets one entry for each limit instead of every run.
   const parts = [paid.filter(({ at }) => at < today), paid.filter(({ at }) => at >= today)];
-  for (const part of parts) if (part.length > 0) await settings.recordAccountUsage(sumUp(part, modelId));
+  const sums = parts.filter((part) => part.length > 0).map((part) => sumUp(part, modelId));
+  await settings.recordDeletedThread(id, sums);
 }
 
 function sumUp(entries: readonly StatsLogEntry[], model: string): AccountUsageEntry {

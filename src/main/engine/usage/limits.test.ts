@@ -1,4 +1,4 @@
-import { rm } from "node:fs/promises";
+import { rename } from "node:fs/promises";
 import { expect, test } from "vitest";
 import { z } from "zod";
 import type { Reply } from "../../../../tools/gateway/reply.ts";
@@ -100,15 +100,23 @@ test("a spending limit ends all running tasks and begins no others", async () =>
   await expect(engine.startThread(request())).rejects.toThrow(message);
 });
 
-test("a deleted task gives no money back", async () => {
+test("a deleted task gives no money back, and counts once when it comes back from the trash", async () => {
+  const trashed: string[] = [];
   const { engine, settings, request, idle } = await openPricedEngine({
     replies: [step(1), { text: "Done.", usage: usage(1) }],
-    trash: (path) => rm(path, { recursive: true }),
+    async trash(path) {
+      trashed.push(path);
+      await rename(path, `${path}.trashed`);
+    },
   });
   const { summary } = await idle(await engine.startThread(request()));
   await engine.deleteThreads([summary.id]);
   expect(settings.accountUsageLog()).toMatchObject([{ cost: 2, requests: 2, model: "gpt-6-luna" }]);
   await settings.setPreferences({ dailyLimitUsd: 2 });
+  expect(await engine.findWorkProblem()).toContain("($2.00 of $2.00)");
+  for (const path of trashed) await rename(`${path}.trashed`, path);
+  expect(await engine.findWorkProblem()).toContain("($2.00 of $2.00)");
+  await engine.deleteThreads([summary.id]);
   expect(await engine.findWorkProblem()).toContain("($2.00 of $2.00)");
 });
 

@@ -155,10 +155,11 @@ export class Limits implements WorkLimits {
     const now = Date.now();
     const live = [...threads.live].map(({ state }) => ({ ...state.summary, stats: syncThreadStats(state) }));
     const others = (this.listed ?? []).filter(({ id }) => !threads.find(id));
-    return (
-      periodTotals([...live, ...others], range, now).costUsd +
-      accountCostSince(settings.accountUsageLog(), range, now).costUsd
-    );
+    const all = [...live, ...others];
+    // A deleted thread may be back from the trash.
+    const ids = new Set<string | undefined>(all.map(({ id }) => id));
+    const beside = settings.accountUsageLog().filter(({ threadId }) => !ids.has(threadId));
+    return periodTotals(all, range, now).costUsd + accountCostSince(beside, range, now).costUsd;
   }
 
   private money(amountUsd: number): string {
