@@ -77,7 +77,7 @@ test("saving a server or switching it on restarts only that one", async () => {
   const { statuses } = await save("b");
   const id = statuses.find(({ name }) => name === "b")?.id ?? "";
   expect(await save("bb", id)).toMatchObject({ statuses: [{ state: "connected" }, { state: "connected" }] });
-  await mcpToggleServer({ id, enabled: false });
-  await mcpToggleServer({ id, enabled: true });
+  await mcpToggleServer({ id, enabled: false, projectPath: undefined });
+  await mcpToggleServer({ id, enabled: true, projectPath: undefined });
   expect(await readFile(join(folder, "starts"), "utf8")).toBe("a\nb\nb\nb\n");
 });
