@@ -49,14 +49,20 @@ test("a branch goes to its upstream, whatever that is called", async () => {
   expect(await plainGit(there, "log", "--format=%s", "theirs")).toBe("second\nfirst\n");
 });
 
-test("the rules of a repository elsewhere are kept", async () => {
+test.each([
+  ["GH006: Protected branch update failed", "this branch is protected"],
+  [
+    "********\n\nThe subject names no ticket.\nSee https://me:pass@x.org/403\nfor the rules.",
+    "Push failed: The subject names no ticket. See https://***@x.org/403 for the rules.",
+  ],
+])("when the server's hook says %j, the person reads why", async (said, text) => {
   const there = await temporaryFolder();
   await plainGit(there, "init", "--quiet", "--bare");
   const hook = join(there, "hooks/pre-receive");
-  await writeFile(hook, "#!/bin/sh\necho 'GH006: Protected branch update failed'\nexit 1\n", { mode: 0o755 });
+  await writeFile(hook, `#!/bin/sh\ncat <<'END'\n${said}\nEND\nexit 1\n`, { mode: 0o755 });
   const folder = await temporaryRepository();
   await plainGit(folder, "remote", "add", "origin", `file://${there}`);
-  await expect(pushCurrentBranch(folder)).rejects.toThrow("this branch is protected");
+  await expect(pushCurrentBranch(folder)).rejects.toThrow(text);
 });
 
 test("what can't be pushed is told", async () => {

@@ -13,13 +13,15 @@ export class GitPushError extends Error {
   }
 }
 
+const protectedBranch = /protected branch|gh006/;
+
 const reasons: readonly [RegExp, PlainMessageKey][] = [
   [/stale info/, "core.git.pushErrors.staleInfo"],
   [
     /authentication failed|permission denied \(publickey|could not read username|terminal prompts disabled|\b40[13]\b|access denied/,
     "core.git.pushErrors.authFailed",
   ],
-  [/protected branch|gh006/, "core.git.pushErrors.protectedBranch"],
+  [protectedBranch, "core.git.pushErrors.protectedBranch"],
   [
     /could not resolve host|does not appear to be a git repository|repository not found|no configured push destination/,
     "core.git.pushErrors.unreachable",
@@ -34,12 +36,24 @@ export function describePushError(output: string): GitPushError {
     lower.includes("non-fast-forward") ||
     (lower.includes("[rejected]") && /fetch first|stale info|updates were rejected/.test(lower));
   if (isBehind) return new GitPushError(translate("core.git.pushErrors.nonFastForward"), true);
-  const reason = reasons.find(([pattern]) => pattern.test(lower));
+  const refusal = protectedBranch.test(lower) ? "" : serverRefusal(text);
+  const reason = refusal ? undefined : reasons.find(([pattern]) => pattern.test(lower));
   if (reason) return new GitPushError(translate(reason[1]));
-  const detail = lastLines(text);
+  const detail = refusal || lastLines(text);
   return new GitPushError(
     detail
       ? translate("core.git.pushErrors.failedWithDetail", { detail })
       : translate("core.git.pushErrors.failed"),
   );
+}
+
+const mostRefusalLines = 15;
+
+/** What the server's own checks have said, which git's closing lines don't repeat. */
+function serverRefusal(output: string): string {
+  if (!output.includes("[remote rejected]")) return "";
+  const lines = output
+    .split("\n")
+    .flatMap((line) => /^remote:(.*[\p{L}\p{N}].*)/u.exec(line)?.[1]?.trim() ?? []);
+  return lines.slice(0, mostRefusalLines).join(" ");
 }
