@@ -5,7 +5,6 @@ import type { DevToolsSession } from "../devtools-pipe.ts";
 import type { ChromiumWebPage } from "./chromium-web-page.ts";
 import type { PageClipboard } from "./page-clipboard.ts";
 import { blankAddress, type PageTarget } from "./page-target.ts";
-import { pageSchemes } from "./web-flags.ts";
 
 /** A frame's first request can arrive before the event that announces the frame. */
 const unknownFrameMs = 5_000;
@@ -83,17 +82,9 @@ export class RequestGuard {
   private async answer(paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const { requestId } = paused;
     if (this.clipboard.answerRequest(paused)) return;
-    const hasResponse = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
-    const isAllowed = hasResponse ? !leadsOutOfBrowser(paused) : await this.judge(paused);
-    // The request of a frame is paused again with its response, which may be a redirect.
-    const interceptResponse = !hasResponse && this.isFrameDocument(paused);
-    if (isAllowed) this.session.post("Fetch.continueRequest", { requestId, interceptResponse });
+    if (await this.judge(paused)) this.session.post("Fetch.continueRequest", { requestId });
     // With this error reason the current document stays in place.
     else this.session.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-  }
-
-  private isFrameDocument({ resourceType, frameId }: Protocol.Fetch.RequestPausedEvent): boolean {
-    return resourceType === "Document" && this.findPage(frameId)?.connection?.target.id !== frameId;
   }
 
   private async judge(paused: Protocol.Fetch.RequestPausedEvent): Promise<boolean> {
@@ -140,18 +131,6 @@ export class RequestGuard {
       const unsubscribe = this.newFrames.subscribe(() => this.findPage(frameId) && finish());
     });
   }
-}
-
-/**
- * Whether a response redirects to another program, such as the one for mail. The browser's own block list stops
- * that too, but in a frame it crashes the whole browser.
- */
-function leadsOutOfBrowser(paused: Protocol.Fetch.RequestPausedEvent): boolean {
-  const { request, responseStatusCode = 0, responseHeaders = [] } = paused;
-  const location = responseHeaders.find(({ name }) => name.toLowerCase() === "location")?.value ?? "";
-  if (responseStatusCode < 300 || responseStatusCode > 399 || !URL.canParse(location, request.url))
-    return false;
-  return !pageSchemes.includes(new URL(location, request.url).protocol.slice(0, -1));
 }
 
 function refuseAfter(error: unknown): false {

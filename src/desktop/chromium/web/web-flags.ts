@@ -23,8 +23,9 @@ export function webFlags(
     "--headless",
     // Unbranded builds otherwise switch on every experiment, which slows their start.
     "--disable-field-trial-config",
-    // A screenshot then waits for one new frame, instead of forcing a redraw first.
-    "--enable-features=CDPScreenshotNewSurface",
+    // The first: a screenshot waits for one new frame, instead of forcing a redraw first. The second: without it a
+    // frame that redirects to a blocked scheme crashes the whole browser.
+    "--enable-features=CDPScreenshotNewSurface,IsolateSubframeErrorPages",
     `--screen-info={${Math.round(width * scale)}x${Math.round(height * scale)}}`,
     // An emulated scale factor does not make pictures any sharper; only this one does.
     `--force-device-scale-factor=${scale}`,
@@ -52,14 +53,14 @@ export function desktopUserAgent(chromeVersion: string, platform: NodeJS.Platfor
   return `Mozilla/5.0 (${token}) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${chromeVersion} Safari/537.36`;
 }
 
-/** Any other scheme, in a link, frame or redirect, could start a program of the desktop. */
-export const pageSchemes = ["http", "https", "file", "about", "data", "blob"];
+const pageSchemes = ["http", "https", "file", "about", "data", "blob"];
 const browserSchemes = ["devtools", "chrome-extension"];
 
 /** Settings for which the browser has no flag. */
 const preferences = {
   // Prerendered and prefetched pages would be requested without passing a guard.
   net: { network_prediction_options: 2 },
+  // Any other scheme, in a link, frame or redirect, could start a program of the desktop.
   policy: {
     url_blocklist: ["*"],
     url_allowlist: [...[...pageSchemes, ...browserSchemes].map((name) => `${name}:*`), "chrome://resources"],

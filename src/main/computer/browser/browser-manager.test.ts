@@ -180,12 +180,26 @@ describe("the browser's process", () => {
       <button onclick="f.src = '${site.add(redirectTo("news:all"))}'">Frame</button>
       <button onclick="window.open('${mail}')">Pop-up</button>
       <a href="${site.add(redirectTo(mail))}">Redirect</a><iframe id="f"></iframe>`);
+    const worker = "onfetch = (event) => event.respondWith(fetch(event.request))";
+    site.add(
+      (response) => response.setHeader("content-type", "text/javascript").end(worker),
+      "a",
+      "/worker.js",
+    );
     await browser.open(start);
     const processId = browser.processId();
+    const clickAll = async () => {
+      for (const ref of ["e1", "e2", "e3"]) expect(await browser.call("click", { ref })).toContain(start);
+    };
     const states =
       "Promise.all(['camera', 'geolocation', 'clipboard-read'].map(async (name) => (await navigator.permissions.query({ name })).state))";
     expect(await browser.read(states)).toEqual(["denied", "denied", "denied"]);
-    for (const ref of ["e1", "e2", "e3"]) expect(await browser.call("click", { ref })).toContain(start);
+    await clickAll();
+    await browser.read(
+      "navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready).then(() => 1)",
+    );
+    await browser.open(start);
+    await clickAll();
     await browser.call("click", { ref: "e4" });
     await expect.poll(() => browser.manager.tab().error).toContain(mail);
     expect(browser.manager.tabs).toHaveLength(1);
