@@ -1,6 +1,7 @@
 import { rm } from "node:fs/promises";
 import { load } from "koffi";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { Gateway } from "../../../../tools/gateway/gateway.ts";
 import type { Reply } from "../../../../tools/gateway/reply.ts";
 import type { UpdateMessage } from "../../../bridge/updates.ts";
 import type { Model } from "../../../shared/account/models.ts";
@@ -105,6 +106,22 @@ test.each([
     expect(history()).toHaveLength(1);
   },
 );
+
+test("a run that was missed while the computer slept waits until the network is back", async () => {
+  const { scheduler, makeDue, latest, gateway } = await openScheduler({ missedPolicy: "run_once" });
+  const { url } = gateway;
+  await gateway.close();
+  await makeDue(180_000);
+  const probes = vi.spyOn(globalThis, "fetch");
+  onTestFinished(() => probes.mockRestore());
+  const running = scheduler.runDue("tick");
+  await expect.poll(() => probes.mock.results.length).toBeGreaterThan(1);
+
+  const later = await Gateway.open({ port: Number(new URL(url).port) });
+  onTestFinished(() => later.close());
+  await running;
+  expect(await latest("done")).toBeDefined();
+});
 
 test("a dedicated task goes on with one more budget each time, and each run has its own cost", async () => {
   const { scheduler, id, latest, engine, settings, notices } = await openScheduler(

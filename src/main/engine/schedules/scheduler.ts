@@ -6,6 +6,7 @@ import type { ScheduleEntry, ScheduleRun } from "../../../shared/settings/schedu
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ThreadState, ThreadUsage } from "../../../shared/threads/thread.ts";
 import type { Broadcast } from "../../core/broadcast.ts";
+import { waitForGateway } from "../../core/gateway/wait-for-gateway.ts";
 import { noticePreferences, type SystemNotice } from "../../core/system/notices.ts";
 import { type Launch, type LaunchServices, launchRun } from "./launch-run.ts";
 import { decideRun, type Occasion } from "./run-decision.ts";
@@ -42,7 +43,7 @@ export class Scheduler {
   /** By schedule: none has two runs at once. */
   private readonly active = new Map<string, ActiveRun>();
   private timer?: NodeJS.Timeout;
-  private isDisposed = false;
+  private readonly ending = new AbortController();
 
   constructor(options: SchedulerOptions) {
     this.options = options;
@@ -50,13 +51,13 @@ export class Scheduler {
   }
 
   start(): void {
-    if (this.timer || this.isDisposed) return;
+    if (this.timer || this.ending.signal.aborted) return;
     void this.runDue("startup");
     this.timer = setInterval(() => void this.runDue("tick"), schedulerTickMs).unref();
   }
 
   dispose(): void {
-    this.isDisposed = true;
+    this.ending.abort();
     clearInterval(this.timer);
     this.active.clear();
   }
@@ -82,7 +83,7 @@ export class Scheduler {
     refreshTimeZone();
     for (const { id } of settings.schedules()) {
       const schedule = settings.getSchedule(id);
-      if (!schedule || this.isDisposed) continue;
+      if (!schedule || this.ending.signal.aborted) continue;
       const decision = decideRun(schedule, Date.now(), occasion);
       const { nextRunAt } = decision;
       const saving = nextRunAt === schedule.nextRunAt ? undefined : this.history.update(id, { nextRunAt });
@@ -111,7 +112,10 @@ export class Scheduler {
     }
   }
 
-  /** `saving` is the write of the next time, which must be on the disk before anything is paid for. */
+  /**
+   * For a run that is due, `saving` is the write of the next time, which must be on the disk before anything is
+   * paid for.
+   */
   private async execute(
     schedule: ScheduleEntry,
     scheduledFor: number,
@@ -134,7 +138,13 @@ export class Scheduler {
     const run: ActiveRun = { schedule, record };
     this.active.set(id, run);
     await Promise.all([saving, this.history.record(id, record, { lastRunAt: record.startedAt })]);
-    if (this.isDisposed) return { skippedReason: translate("core.engine.notices.appClosed") };
+    // The computer may just have woken up, and nobody is there to try again.
+    if (saving) await waitForGateway(this.options.settings, this.ending.signal);
+    if (this.ending.signal.aborted) return { skippedReason: translate("core.engine.notices.appClosed") };
+    if (saving && !this.options.settings.getSchedule(id)) {
+      this.active.delete(id);
+      return { skippedReason: translate("core.scheduler.errors.notFound") };
+    }
     const launch = await launchRun(this.options, schedule, project).catch(
       (error: unknown): Launch => ({ kind: "refused", outcome: "error", note: errorMessage(error) }),
     );
