@@ -128,7 +128,9 @@ namespace Tavrino
 
         static string Cut(string text, int limit)
         {
-            return text.Length > limit ? text.Substring(0, limit) : text;
+            if (text.Length <= limit) return text;
+            bool isInsideSign = char.IsHighSurrogate(text[limit - 1]);
+            return text.Substring(0, isInsideSign ? limit - 1 : limit);
         }
 
         string ReadValue()

@@ -1,6 +1,8 @@
 namespace Tavrino
 {
+    using System;
     using System.IO;
+    using System.Text;
 
     static class Program
     {
@@ -8,6 +10,7 @@ namespace Tavrino
         static void Main(string[] arguments)
         {
             Directory.Delete(arguments[0], true);
+            Console.InputEncoding = Encoding.UTF8;
             Providers.Start();
             TavrinoHelper.Serve();
         }

@@ -119,6 +119,8 @@ export class ComputerHelper {
           ? powerShellCommand(files["windows/host.ps1"] ?? "", "-STA")
           : ["/bin/sh", "-c", files["linux/host.sh"] ?? ""],
         env,
+        // Mono takes minutes to parse a long text in which every other letter is escaped.
+        isAsciiOnly: isWindows,
         firstLines: [Buffer.from(source).toString("base64"), this.toldIds],
         startTimeoutMs: 90_000,
         texts: helperTexts,

@@ -9,8 +9,10 @@ export interface Transport {
   readonly output: Readable;
   /** Resolves when the helper has gone, whoever ended it. */
   readonly ended: Promise<void>;
-  /** Our own helpers read ASCII only, and take back a request on a line `{"cancel":7}`. */
+  /** Our own helpers take back a request on a line `{"cancel":7}`. */
   readonly isOwnHelper: boolean;
+  /** PowerShell decodes its input with the console's code page. */
+  readonly isAsciiOnly: boolean;
   close(): Promise<void>;
 }
 
@@ -99,11 +101,10 @@ export class Connection {
 
   private write(message: Message): void {
     const line = JSON.stringify(message);
-    this.transport.input.write(`${this.transport.isOwnHelper ? toAscii(line) : line}\n`);
+    this.transport.input.write(`${this.transport.isAsciiOnly ? toAscii(line) : line}\n`);
   }
 }
 
-/** PowerShell decodes its input with the console's code page. */
 const toAscii = (json: string): string =>
   json.replace(/[\u007f-\uffff]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, "0")}`);
 

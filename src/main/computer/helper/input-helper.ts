@@ -19,6 +19,7 @@ export class InputHelper implements WindowsInput {
         {
           command: powerShellCommand(inputHelperScript(await loadFiles())),
           env,
+          isAsciiOnly: true,
           startTimeoutMs: 60_000,
           texts,
           describeFailedStart: (how) => (how === "exit" ? texts.stopped : texts.notStarted),

@@ -5,6 +5,7 @@ import { Connection, type FailureTexts, HelperEndedError } from "./connection.ts
 export interface HelperProcess {
   readonly command: readonly [program: string, ...args: string[]];
   readonly env: NodeJS.ProcessEnv;
+  readonly isAsciiOnly: boolean;
   /** Written to its input ahead of any request. */
   readonly firstLines?: readonly string[];
   readonly startTimeoutMs: number;
@@ -40,7 +41,15 @@ export async function startHelperProcess(helper: HelperProcess, signal: AbortSig
       }, graceMs);
       void ended.then(() => resolve(clearTimeout(timer)));
     });
-  const transport = { input: child.stdin, output: child.stdout, ended, isOwnHelper: true, close };
+  const { isAsciiOnly } = helper;
+  const transport = {
+    input: child.stdin,
+    output: child.stdout,
+    ended,
+    isOwnHelper: true,
+    isAsciiOnly,
+    close,
+  };
   const connection = new Connection(transport, helper.texts);
   for (const line of helper.firstLines ?? []) child.stdin.write(`${line}\n`);
 

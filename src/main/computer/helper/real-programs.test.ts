@@ -89,6 +89,14 @@ test("text is typed, pasted, selected and replaced, and a large picture on the c
   await expect.poll(text).toBe("plain\n🎉 x 日本語");
   expect((await desktop.paste("image/png")).equals(copied)).toBe(true);
 
+  const long = "ğüşiöçİı🎉\n".repeat(10_000);
+  await call("select_text", { element });
+  await call("paste", { text: long });
+  expect(long).toContain(await text());
+  await call("press_key", { key: "ctrl+a" });
+  await call("press_key", { key: "ctrl+c" });
+  expect((await desktop.paste()).equals(Buffer.from(long))).toBe(true);
+
   const lines = "line\n".repeat(300);
   expect(await call("set_value", { element, value: lines })).toMatchObject({ via: "accessibility" });
   expect(await text()).toBe(lines);

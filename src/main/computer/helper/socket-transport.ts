@@ -44,7 +44,15 @@ export function macHelperStarter({ env, userData, findBundle }: MacHelperOptions
       await once(socket, "connect");
       const ended = new Promise<void>((resolve) => socket.once("close", () => resolve()));
       const close = async () => void socket.end();
-      return new Connection({ input: socket, output: socket, ended, isOwnHelper: false, close }, helperTexts);
+      const transport = {
+        input: socket,
+        output: socket,
+        ended,
+        isOwnHelper: false,
+        isAsciiOnly: false,
+        close,
+      };
+      return new Connection(transport, helperTexts);
     },
     async greet(send) {
       resultOf(await send({ jsonrpc: "2.0", token }, 5_000));
