@@ -12,7 +12,7 @@ import {
 } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { SshServer } from "../../../../tests/support/ssh-server.ts";
 import type { ToolExecutors } from "../../../agent/tools/tool-executors.ts";
 import { runChild } from "../../../shared/node/run-child.ts";
@@ -99,7 +99,7 @@ test("many tools at once get clean answers", async () => {
       return tools.bash(`sleep 0.3; echo ${index} >&2`, context, { abortSignal });
     }),
   );
-  expect(answers).toEqual(answers.map((_, index) => `Welcome\n${index}`));
+  expect(answers).toEqual(answers.map((_, index) => String(index)));
 });
 
 test("files are read in parts", async () => {
@@ -118,8 +118,23 @@ test("files are read in parts", async () => {
   expect(await read("~/notes.txt")).toBe("at home");
 });
 
-test("a search answers lines with their places", async () => {
-  await writeFiles(root, { "src/a.ts": "one\nTwo\n", "b.ts": "two's\n" });
+test.each([
+  ["ripgrep", undefined],
+  ["grep", 'exec /usr/bin/grep "$@"'],
+  ["the grep of small systems", 'case "$*" in *--exclude*) exit 1;; esac; exec /usr/bin/grep "$@"'],
+])("a search with %s answers lines with their places", async (_, grep) => {
+  const startUp = join(server.home, ".bashrc");
+  const usual = await readFile(startUp, "utf8");
+  onTestFinished(() => writeFile(startUp, usual));
+  if (grep) {
+    const programs = await mkdtemp(join(tmpdir(), "programs-"));
+    await Promise.all(
+      ["sh", "head", "find"].map((name) => symlink(`/usr/bin/${name}`, join(programs, name))),
+    );
+    await writeFile(join(programs, "grep"), `#!/bin/sh\n${grep}`, { mode: 0o755 });
+    await writeFile(startUp, `PATH=${programs}\n`);
+  }
+  await writeFiles(root, { "src/a.ts": "one\nTwo\n", "b.ts": "two's\n", ".git/c": "two\n" });
   const search = async (pattern: string) =>
     (await tools.search(pattern, context, options)).split("\n").sort();
   expect(await search("two")).toEqual(["./b.ts:1:two's", "./src/a.ts:2:Two"]);
@@ -210,12 +225,24 @@ test("on a full disk of the server the old file stays, and nothing else", async 
   }
 });
 
+test("a command that fails as ssh itself does, or is killed, has not lost the connection", async () => {
+  for (const end of ["exit 255", "kill -KILL $$"]) {
+    await expect(tools.bash(`echo Fatal error; ${end}`, context, options)).rejects.toMatchObject({
+      code: 255,
+      output: "Fatal error",
+    });
+  }
+});
+
 test("a lost connection is told from a failure, and the next call finds the server again", async () => {
-  const running = tools.bash("echo $$ > id; exec sleep 1000", context, options);
+  const running = tools.bash("echo Permission denied >&2; echo $$ > id; exec sleep 1000", context, options);
   running.catch(() => {});
   await expect.poll(() => content("id").catch(() => "")).toMatch(/\n/);
   await server.stop();
-  await expect(running).rejects.toMatchObject({ name: "SshConnectionError" });
+  await expect(running).rejects.toMatchObject({
+    failure: "disconnected",
+    message: "The connection to “Build” dropped. (Connection to 127.0.0.1 closed.)",
+  });
   await expect(tools.readFile({ path: "a" }, options)).rejects.toMatchObject({ failure: "unreachable" });
   process.kill(Number(await content("id")));
   await server.restart();

@@ -21,10 +21,14 @@ const commandMinutes = 30;
 const searchMs = 120_000;
 const endMs = 10_000;
 
+/** The grep of small systems knows neither binary files nor folders to leave out. */
 const searchScript = `cd -- "$1" || exit 1
+case $2 in *[[:upper:]]*) i=;; *) i=-i;; esac
 if command -v rg >/dev/null 2>&1
 then rg -n --no-heading --color never -S -m 50 -- "$2" .
-else grep -rnIE --exclude-dir=.git --exclude-dir=node_modules -m 50 -- "$2" .
+elif echo a | grep -qI --exclude-dir=.git a 2>/dev/null
+then grep -rnIE $i --exclude-dir=.git --exclude-dir=node_modules -m 50 -- "$2" .
+else find . '(' -name .git -o -name node_modules ')' -prune -o -type f -exec grep -HnE $i -m 50 -- "$2" {} +
 fi </dev/null | head -n 400`;
 
 /**

@@ -48,29 +48,51 @@ export class SshClient {
     return { knownHosts, controlFolder: this.controlFolder };
   }
 
-  /** The server's shell reads the command. Rejects with an `SshConnectionError` when ssh itself fails. */
+  /**
+   * The server's shell reads the command. Rejects with an `SshConnectionError` when ssh itself fails. What the
+   * start-up files of that shell print is dropped.
+   */
   async run(connection: SshConnection, command: string, options: RemoteOptions = {}): Promise<RemoteResult> {
-    const args = [...sshOptions(connection, await this.paths()), "--", sshTarget(connection), command];
-    const complaints: Buffer[] = [];
+    const sshArgs = [...sshOptions(connection, await this.paths()), "--", sshTarget(connection)];
+    const mark = `begin-${randomUUID()}\n`;
     const { onOutput } = options;
-    const child = await runChild("ssh", ["-T", ...args], {
+    /** What has come of the standard output until the mark; undefined from then on. */
+    let early: Buffer | undefined = Buffer.alloc(0);
+    const complaints: Buffer[] = [];
+    const child = await runChild("ssh", ["-T", ...sshArgs, `echo ${mark}${command}`], {
       ...options,
       env: sshEnvironment(),
       ...(onOutput && {
         onOutput(chunk, stream) {
           if (stream === "stderr" && complaints.length < 10) complaints.push(chunk);
-          onOutput(chunk, stream);
+          if (stream === "stderr" || !early) return onOutput(chunk, stream);
+          early = Buffer.concat([early, chunk]);
+          const rest = after(mark, early);
+          if (!rest) return;
+          early = undefined;
+          onOutput(rest, stream);
         },
       }),
     }).catch((error: Error) => {
       throw new SshConnectionError("other", connection.name, error.message);
     });
-    const { ended, stdout } = child;
+    const { ended } = child;
+    const output = onOutput ? undefined : after(mark, child.stdout);
+    const hasBegun = output !== undefined || early === undefined;
+    // An account for which the server runs something else may say so.
+    if (!hasBegun && early?.length) onOutput?.(early, "stdout");
+    const stdout = output ?? child.stdout;
     const stderr = Buffer.concat([child.stderr, ...complaints]).toString();
     // When we kill ssh, it exits with the same code as for a lost connection.
     if (ended !== "exit") return { code: endedBySignal, stdout, stderr, ended };
-    if (child.code === sshFailed) {
-      throw new SshConnectionError(classifySshFailure(stderr), connection.name, stderr);
+    // Commands can exit with that code too, and it also stands for one that was killed on the server.
+    if (child.code === sshFailed && !(hasBegun && (await isShared(sshArgs)))) {
+      const isSilent = hasBegun || stderr === "";
+      throw new SshConnectionError(
+        isSilent ? "disconnected" : classifySshFailure(stderr),
+        connection.name,
+        isSilent ? `Connection to ${connection.host} closed.` : stderr,
+      );
     }
     return { code: child.code ?? endedBySignal, stdout, stderr: withoutSharingNotes(stderr), ended };
   }
@@ -85,31 +107,39 @@ export class SshClient {
     values: readonly string[],
     options: Omit<RemoteOptions, "onOutput"> & { readonly timeoutMs: number },
   ): Promise<RemoteResult> {
-    // Start-up files of shells may write something before it.
-    const mark = `begin-${randomUUID()}\n`;
-    const whole = `printf '%s\\n' ${mark.trimEnd()}\n${script}`;
-    const command = ["sh", "-c", ...[whole, "sh", ...values].map(shellQuote)].join(" ");
+    const command = ["sh", "-c", ...[script, "sh", ...values].map(shellQuote)].join(" ");
     const result = await this.run(connection, command, options);
     options.signal?.throwIfAborted();
     if (result.ended === "timeout") {
       const reason = `No answer after ${options.timeoutMs / 1_000} seconds.`;
       throw new SshConnectionError("unreachable", connection.name, reason);
     }
-    const start = result.stdout.indexOf(mark);
-    return {
-      ...result,
-      stdout: result.stdout.subarray(start < 0 ? result.stdout.length : start + mark.length),
-    };
+    return result;
   }
 
   /** The person's home folder on the server. */
   async home(connection: SshConnection): Promise<string> {
     const options = { timeoutMs: 20_000 };
     const { code, stdout, stderr } = await this.runScript(connection, 'printf %s "$HOME"', [], options);
+    const home = stdout.toString();
     // A server may let people in without letting them run anything.
-    if (code !== 0) throw new SshConnectionError("other", connection.name, stderr);
-    return stdout.toString();
+    if (code !== 0 || !home.startsWith("/")) {
+      throw new SshConnectionError("other", connection.name, stderr || home);
+    }
+    return home;
   }
+}
+
+/** What follows the mark, if that has arrived. */
+function after(mark: string, output: Buffer): Buffer | undefined {
+  const start = output.indexOf(mark);
+  return start < 0 ? undefined : output.subarray(start + mark.length);
+}
+
+/** Whether there is a working connection that commands share. */
+async function isShared(sshArgs: readonly string[]): Promise<boolean> {
+  const options = { env: sshEnvironment(), timeoutMs: 5_000 };
+  return (await runChild("ssh", ["-O", "check", ...sshArgs], options)).code === 0;
 }
 
 export const withoutSharingNotes = (stderr: string): string => stderr.replace(sharingNotes, "");
