@@ -36,6 +36,15 @@ test("a branch is pushed, gets an upstream, and is only forced on demand", async
   await expect(pushCurrentBranch(folder)).rejects.toMatchObject({ needsForceWithLease: true });
   await pushCurrentBranch(folder, { forceWithLease: true });
   expect(await plainGit(there, "log", "--format=%s", "refs/heads/main")).toBe("other\nfirst\n");
+
+  const colleague = await temporaryFolder();
+  await plainGit(colleague, "clone", "--quiet", there, ".");
+  await commit(colleague, "third");
+  await plainGit(colleague, "push", "--quiet");
+  await expect(pushCurrentBranch(folder, { forceWithLease: true })).rejects.toMatchObject({
+    message: expect.stringContaining("since the last check"),
+    needsForceWithLease: false,
+  });
 });
 
 test("a branch goes to its upstream, whatever that is called", async () => {

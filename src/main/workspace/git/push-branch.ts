@@ -40,10 +40,7 @@ export async function pushCurrentBranch(
     configured ? `HEAD:${configured.ref}` : `refs/heads/${branch}`,
   ];
   const { code, stdout, stderr } = await runNetworkGit(folder, args, { settings: destination.settings });
-  if (code !== 0) {
-    const error = describePushError(stderr.trim() || stdout.toString());
-    throw new GitPushError(error.message, error.needsForceWithLease && !forceWithLease);
-  }
+  if (code !== 0) throw describePushError(stderr.trim() || stdout.toString(), forceWithLease);
   return { remote: target, branch, setUpstream };
 }
 

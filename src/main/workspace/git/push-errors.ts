@@ -29,12 +29,13 @@ const reasons: readonly [RegExp, PlainMessageKey][] = [
 ];
 
 /** Turns git's output about a failed push into a message for the person. */
-export function describePushError(output: string): GitPushError {
+export function describePushError(output: string, wasForced = false): GitPushError {
   const text = maskCredentials(output).trim();
   const lower = text.toLowerCase();
   const isBehind =
-    lower.includes("non-fast-forward") ||
-    (lower.includes("[rejected]") && /fetch first|stale info|updates were rejected/.test(lower));
+    !wasForced &&
+    (lower.includes("non-fast-forward") ||
+      (lower.includes("[rejected]") && /fetch first|stale info|updates were rejected/.test(lower)));
   if (isBehind) return new GitPushError(translate("core.git.pushErrors.nonFastForward"), true);
   const refusal = protectedBranch.test(lower) ? "" : serverRefusal(text);
   const reason = refusal ? undefined : reasons.find(([pattern]) => pattern.test(lower));
