@@ -1,9 +1,10 @@
-import { chmod, lstat } from "node:fs/promises";
-import { toInput, toNames, toPath, toText } from "../../workspace/git/file-names.ts";
+import { chmod, lstat, mkdir } from "node:fs/promises";
+import { foldersAbove, toInput, toNames, toPath, toText } from "../../workspace/git/file-names.ts";
 import { findObstacle, makePlace, moveAway, removeEmptyFolders } from "../../workspace/git/make-place.ts";
 import { withExecutable } from "../../workspace/git/preserve-permissions.ts";
 import { findFormerlyIgnored, isIgnoreFile } from "./formerly-ignored.ts";
 import { readPermissions } from "./permissions.ts";
+import { readNote } from "./snapshot-note.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 import { takeSnapshot } from "./take-snapshot.ts";
 
@@ -45,6 +46,7 @@ export async function restoreFiles(
   { force, trash }: RestoreOptions,
 ): Promise<readonly string[]> {
   const planned = await planFiles(store, steps);
+  const folders = await planFolders(store, steps);
   // The present state is snapshotted first, so that it can be recovered.
   await takeSnapshot(store, "before restore");
   const present = await listPresent(store);
@@ -59,9 +61,15 @@ export async function restoreFiles(
   for (const name of [...leaving, ...replaced]) {
     if (present.has(name)) await moveAway(store.folder, name, trash);
   }
-  await removeEmptyFolders(store.folder, leaving, await timeOf(store, steps.at(-1)?.to));
+  const needed = new Set(writing.flatMap(({ name }) => foldersAbove(name)));
+  const emptied = [...leaving.flatMap(foldersAbove), ...folders.keys()];
+  await removeEmptyFolders(
+    store.folder,
+    emptied.filter((name) => !folders.get(name) && !needed.has(name)),
+  );
   for (const { name } of writing) await makePlace(store.folder, name, present, trash);
   await write(store, writing);
+  for (const [name, isThere] of folders) if (isThere) await makeFolder(toPath(store.folder, name));
   for (const [name, mode] of permissions) await chmod(toPath(store.folder, name), mode);
   await takeSnapshot(store, "after restore");
   return [...conflicts].map(toText);
@@ -86,8 +94,26 @@ async function planFiles(store: SnapshotStore, steps: readonly Step[]): Promise<
 }
 
 async function findSpared(store: SnapshotStore, { from, to }: Step): Promise<ReadonlySet<string>> {
-  const isForward = (await timeOf(store, from)) < (await timeOf(store, to));
-  return isForward ? findFormerlyIgnored(store, from, to) : findFormerlyIgnored(store, to, from);
+  const [{ takenAt }, target] = await Promise.all([readNote(store, from), readNote(store, to)]);
+  return takenAt < target.takenAt
+    ? findFormerlyIgnored(store, from, to)
+    : findFormerlyIgnored(store, to, from);
+}
+
+/**
+ * Whether a folder that holds no file exists after the steps. Those that they neither make nor remove have no
+ * entry.
+ */
+async function planFolders(store: SnapshotStore, steps: readonly Step[]): Promise<Files<boolean>> {
+  const plan = new Map<string, boolean>();
+  for (const { from, to } of steps) {
+    const notes = await Promise.all([readNote(store, from), readNote(store, to)]);
+    const [before, after] = notes.map(({ emptyFolders }) => emptyFolders && new Set(emptyFolders));
+    if (!before || !after) continue;
+    for (const name of before) if (!after.has(name)) plan.set(name, false);
+    for (const name of after) if (!before.has(name)) plan.set(name, true);
+  }
+  return plan;
 }
 
 const toState = (mode: string, id: string): FileState => (mode === "000000" ? "" : `${mode} ${id}`);
@@ -142,12 +168,9 @@ async function permissionsOf(store: SnapshotStore, files: readonly PlannedFile[]
   return permissions;
 }
 
-/** When a snapshot was taken. */
-async function timeOf(store: SnapshotStore, snapshot: string | undefined): Promise<number> {
-  if (!snapshot) return 0;
-  const args = ["show", "--no-patch", "--no-show-signature", "--format=%b", snapshot];
-  return Number((await store.git(args)).toString());
-}
+/** Whatever has taken its place meanwhile is left alone. */
+const makeFolder = (path: string | Buffer): Promise<unknown> =>
+  mkdir(path, { recursive: true }).catch(() => {});
 
 async function write(store: SnapshotStore, files: readonly PlannedFile[]): Promise<void> {
   if (files.length === 0) return;

@@ -64,8 +64,8 @@ export class SnapshotStore {
   }
 
   /** Returns git's output line; undefined if git fails. */
-  async find(args: readonly string[]): Promise<string | undefined> {
-    const { code, stdout } = await runGit(this.folder, args, this.withOwn());
+  async find(args: readonly string[], options?: GitOptions): Promise<string | undefined> {
+    const { code, stdout } = await runGit(this.folder, args, this.withOwn(options));
     return code === 0 ? stdout.toString().trim() : undefined;
   }
 

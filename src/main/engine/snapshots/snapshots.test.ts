@@ -104,6 +104,37 @@ test("a run is undone and redone to the byte", async () => {
   expect(await contentOf(folder)).toEqual(after);
 });
 
+test("an undone run leaves no folder behind, and removes none that was there before", async () => {
+  const folder = await temporaryFolder();
+  const { run } = await openSnapshots();
+  await writeFiles(folder, { "old/deep/a": "", ".gitignore": "*.log\n" });
+  for (const name of ["mine/ğ", "filled", "deleted"]) await mkdir(join(folder, name), { recursive: true });
+  const first = await contentOf(folder);
+  const one = await run(folder, async () => {
+    await rename(join(folder, "old"), join(folder, "moved"));
+    await writeFiles(folder, { "filled/a": "", "made/a": "" });
+    await mkdir(join(folder, "made/empty\nü/deep"), { recursive: true });
+    await rm(join(folder, "deleted"), { recursive: true });
+  });
+  const second = await contentOf(folder);
+  const two = await run(folder, () => writeFiles(folder, { "made/b": "" }));
+  const third = await contentOf(folder);
+
+  for (const [step, content] of [
+    [two.undo, second],
+    [one.undo, first],
+    [one.redo, second],
+    [two.redo, third],
+  ] as const) {
+    expect(await step()).toEqual([]);
+    expect(await contentOf(folder)).toEqual(content);
+  }
+  // In another order, only the second one's file keeps the folder.
+  await one.undo();
+  await two.undo();
+  expect(await contentOf(folder)).toEqual(first);
+});
+
 test("what the person has changed since is a conflict, and a forced undo leaves them a copy", async () => {
   const folder = await temporaryFolder();
   const { bin, run } = await openSnapshots();

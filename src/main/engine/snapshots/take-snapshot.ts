@@ -2,7 +2,10 @@ import { constants, type Stats } from "node:fs";
 import { access, lstat } from "node:fs/promises";
 import { createYielder } from "../../../shared/node/pause.ts";
 import { inWholeNames, toInput, toNames, toPath } from "../../workspace/git/file-names.ts";
+import type { GitOptions } from "../../workspace/git/run-git.ts";
+import { listEmptyFolders } from "./empty-folders.ts";
 import { recordPermissions } from "./permissions.ts";
+import { messageWith } from "./snapshot-note.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 
 /** More than this takes longer than anybody waits, and fills the disk. */
@@ -26,15 +29,17 @@ export interface Snapshot {
  * `inTurn`.
  */
 export async function takeSnapshot(store: SnapshotStore, message: string): Promise<Snapshot> {
-  // Git's commit time has only seconds.
-  const words = ["-m", message, "-m", String(Date.now())];
   const look = ["status", "--porcelain", "--no-renames", "--ignore-submodules=all", "--untracked-files=all"];
   const status: Buffer[] = [];
+  const takenAt = Date.now();
+  const listFolders = async () => ({
+    input: messageWith(message, { takenAt, emptyFolders: await listEmptyFolders(store) }),
+  });
   const [, unchanged] = await Promise.all([
     // Refreshing the index makes the next status faster.
     store.git([...look, "-z"], { env: { GIT_OPTIONAL_LOCKS: "1" }, onStdout: (chunk) => status.push(chunk) }),
     // Usually nothing has changed, and then this commit is the snapshot.
-    store.find(["commit-tree", "-p", "HEAD", ...words, "HEAD^{tree}"]),
+    listFolders().then((note) => store.find(["commit-tree", "-p", "HEAD", "HEAD^{tree}"], note)),
   ]);
   const { count, repositories, names } = await readStatus(status);
   await takeIn(store, names);
@@ -43,7 +48,9 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
   if (id === undefined) {
     const tree = await readLine(store, ["write-tree"]);
     const parent = unchanged ? "HEAD" : await store.findCommit("HEAD");
-    id = await readLine(store, ["commit-tree", ...(parent ? ["-p", parent] : []), ...words, tree]);
+    // The folders of new files are only now told from empty ones.
+    const note = await listFolders();
+    id = await readLine(store, ["commit-tree", ...(parent ? ["-p", parent] : []), tree], note);
   }
   await store.git(["update-ref", "HEAD", id]);
   return { id, repositories, hasGrown: names.length > 0 };
@@ -148,5 +155,8 @@ async function look(folder: string, name: string): Promise<FoundFile> {
   return { name, size: status?.size ?? 0, mode: status?.isFile() ? status.mode : undefined, isReadable };
 }
 
-const readLine = async (store: SnapshotStore, args: readonly string[]): Promise<string> =>
-  (await store.git(args)).toString().trim();
+const readLine = async (
+  store: SnapshotStore,
+  args: readonly string[],
+  options?: GitOptions,
+): Promise<string> => (await store.git(args, options)).toString().trim();

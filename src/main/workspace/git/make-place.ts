@@ -47,18 +47,9 @@ export async function moveAway(folder: string, name: string, trash: Trash): Prom
   await trash(renamed);
 }
 
-/** Removes the folders that deleted files left empty, if they were created after the state being restored. */
-export async function removeEmptyFolders(
-  folder: string,
-  removed: readonly string[],
-  since: number,
-): Promise<void> {
-  const folders = [...new Set(removed.flatMap(foldersAbove))];
+/** Those that aren't empty stay. */
+export async function removeEmptyFolders(folder: string, names: readonly string[]): Promise<void> {
   // Longest names first, so that children go before their parents.
-  for (const above of folders.sort((one, other) => other.length - one.length)) {
-    const path = toPath(folder, above);
-    const status = await lstat(path).catch(() => undefined);
-    // A folder that isn't empty stays.
-    if (status && status.birthtimeMs >= since) await rmdir(path).catch(() => {});
-  }
+  const folders = [...new Set(names)].sort((one, other) => other.length - one.length);
+  for (const name of folders) await rmdir(toPath(folder, name)).catch(() => {});
 }

@@ -318,6 +318,14 @@ const rejections = [
   ["everything", (folder: string) => stageOrRevertAll(folder, { action: "reject", trash })],
 ] as const;
 
+test.each(rejections)("no empty folder of a new file is left when %s is rejected", async (_what, reject) => {
+  const folder = await temporaryRepository({ "docs/a.txt": "1\n", ".gitignore": "*.log\n" });
+  await writeFiles(folder, { "docs/new/one/b.txt": "1\n", "logs/c.txt": "1\n", "logs/kept.log": "1\n" });
+  for (const path of ["docs/new/one/b.txt", "logs/c.txt"]) await reject(folder, path);
+  expect(await readdir(join(folder, "docs"))).toEqual(["a.txt"]);
+  expect(await readdir(join(folder, "logs"))).toEqual(["kept.log"]);
+});
+
 test.each(rejections)(
   "what stands in a file's way goes to the trash when %s is rejected",
   async (_what, reject) => {

@@ -4,9 +4,9 @@ import { basename, dirname, join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { DiffHunk } from "../../../shared/projects/changes.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { toInput, toName } from "./file-names.ts";
+import { foldersAbove, toInput, toName } from "./file-names.ts";
 import { listUntracked, readNewFile } from "./load-review.ts";
-import { makePlace, nothingHeld } from "./make-place.ts";
+import { makePlace, nothingHeld, removeEmptyFolders } from "./make-place.ts";
 import { decodeText, diffFormat, diffSettings, type HunkDiff, parseDiff } from "./parse-diff.ts";
 import { preservingPermissions } from "./preserve-permissions.ts";
 import { findProjectEntry, type ProjectEntry } from "./project-entry.ts";
@@ -29,13 +29,14 @@ export type ShownHunk = Pick<DiffHunk, "header" | "lines">;
 /** Stages or reverts a change, if it is still what the person saw. */
 export async function stageOrRevertHunk(folder: string, verdict: HunkVerdict): Promise<void> {
   const { hunk, action, trash } = verdict;
-  const { path, absolutePath } = await findProjectEntry(folder, verdict.path);
+  const entry = await findProjectEntry(folder, verdict.path);
+  const { path } = entry;
   const isNew = (await listUntracked(folder, path)).includes(path);
   const shown = hunk === "all" ? undefined : await findHunk(folder, path, isNew, hunk);
 
-  if (isNew && action === "reject") await trash(absolutePath);
+  if (isNew && action === "reject") await discard(folder, entry, trash);
   else if (shown?.patch && action === "accept") await stagePatch(folder, path, shown.patch);
-  else if (shown?.patch) await revertHunk(folder, { path, absolutePath }, shown.patch, trash);
+  else if (shown?.patch) await revertHunk(folder, entry, shown.patch, trash);
   else if (action === "accept") await runGitChecked(folder, [...literally, "add", "--all", "--", path]);
   else await revert(folder, path, trash);
 }
@@ -65,8 +66,18 @@ export async function stageOrRevertAll(
   // Ignore files are reverted first: a file that only their change had un-ignored is not new, and stays.
   for (const isWanted of [(path: string) => basename(path) === ".gitignore", () => true]) {
     const newFiles = (await listUntracked(folder)).filter((path) => shown.has(path) && isWanted(path));
-    for (const path of newFiles) await trash((await findProjectEntry(folder, path)).absolutePath);
+    for (const path of newFiles) await discard(folder, await findProjectEntry(folder, path), trash);
   }
+}
+
+/** As when git deletes a file, the folders that it leaves empty go with it. */
+async function discard(
+  folder: string,
+  { path, absolutePath }: ProjectEntry,
+  trash: Verdict["trash"],
+): Promise<void> {
+  await trash(absolutePath);
+  await removeEmptyFolders(folder, foldersAbove(toName(path)));
 }
 
 /** Paths are not patterns: "a*.txt" is one file. */
@@ -164,7 +175,7 @@ async function revert(folder: string, path: string, trash: Verdict["trash"]): Pr
     } else if (kind === "A") {
       // Added with "git add -N": its content exists nowhere else.
       const entry = await findProjectEntry(folder, decodeText(name));
-      await trash(entry.absolutePath);
+      await discard(folder, entry, trash);
       await runGitChecked(folder, [...literally, "rm", "--cached", "--quiet", "--", entry.path]);
     } else files.push(name);
   }
