@@ -61,11 +61,13 @@ namespace Tavrino
         {
             if (text == "") throw new RpcError("there is no text to paste");
             Input.RefuseOwnForeground();
-            using (SystemClipboard.Lend(text))
+            using (SystemClipboard clipboard = SystemClipboard.Lend(text))
             {
                 PressKey("ctrl+v");
                 // Not cut short by a cancel: the application would then paste what the person had copied.
                 Thread.Sleep(300);
+                if (!clipboard.WaitUntilPasted())
+                    throw new RpcError("the app did not take the text: no text field has the focus, or the app hangs");
             }
             return "clipboard";
         }

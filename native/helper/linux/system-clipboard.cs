@@ -18,7 +18,7 @@ namespace Tavrino
         readonly Contents saved = SelectionReader.ReadAll();
 
         /// <summary>Puts the text on the clipboard. Disposing the result puts back what was there, in every format.</summary>
-        public static IDisposable Lend(string text)
+        public static SystemClipboard Lend(string text)
         {
             var loan = new SystemClipboard();
             byte[] bytes = Encoding.UTF8.GetBytes(text);
@@ -27,11 +27,16 @@ namespace Tavrino
             return loan;
         }
 
+        /// <summary>A busy program asks for the text late, and would get what the person had copied.</summary>
+        public bool WaitUntilPasted()
+        {
+            return Owner.Value.WasFetched.Wait(PasteTimeoutMs);
+        }
+
         public void Dispose()
         {
-            // A busy program asks for the text late, and would get what the person had copied.
-            Owner.Value.WasFetched.Wait(PasteTimeoutMs);
-            Owner.Value.Offer(saved);
+            // Unless the person has copied something newer meanwhile.
+            if (Owner.Value.IsCurrent) Owner.Value.Offer(saved);
         }
     }
 
@@ -50,6 +55,11 @@ namespace Tavrino
             window = Xlib.XCreateSimpleWindow(x.Handle, x.Root, 0, 0, 1, 1, 0, IntPtr.Zero, IntPtr.Zero);
             x.Sync();
             new Thread(Serve) { IsBackground = true }.Start();
+        }
+
+        public bool IsCurrent
+        {
+            get { return Xlib.XGetSelectionOwner(Display.Main.Handle, Display.Atom("CLIPBOARD")) == window; }
         }
 
         /// <summary>No contents empty the clipboard.</summary>

@@ -9,12 +9,18 @@ namespace Tavrino
         readonly DataObject saved = new DataObject();
 
         /// <summary>Puts the text on the clipboard. Disposing the result puts back what was there, in every format.</summary>
-        public static IDisposable Lend(string text)
+        public static SystemClipboard Lend(string text)
         {
             var loan = new SystemClipboard();
             loan.Save();
             Clipboard.SetText(text);
             return loan;
+        }
+
+        /// <summary>Windows hands the text out itself, so nobody knows.</summary>
+        public bool WaitUntilPasted()
+        {
+            return true;
         }
 
         public void Dispose()

@@ -57,6 +57,13 @@ test("a picture that the person copied is back after pastes, also after one that
   expect(await clipboard.readText()).toBe("");
 });
 
+test("a paste that no program has taken fails", async () => {
+  const { copy, paste } = outside();
+  await copy("older");
+  await expect(clipboard.lendText("lent", async () => {})).rejects.toThrow("No program took the text");
+  expect(String(await paste())).toBe("older");
+});
+
 test("what the person copies during a paste stays", async () => {
   const { copy, paste } = outside();
   await copy("older");

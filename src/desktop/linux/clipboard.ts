@@ -166,7 +166,11 @@ export function openClipboard(display: X11Display | undefined): Desktop["clipboa
           await offer(asContent(text));
           await paste();
           // A slow program would otherwise paste what the person had copied.
-          await Promise.race([wasFetched, wait(answerMs, undefined, { ref: false })]);
+          const isPasted = await Promise.race([
+            wasFetched.then(() => true),
+            wait(answerMs, false, { ref: false }),
+          ]);
+          if (!isPasted) throw new Error("No program took the text: no text field has the focus, or it hangs");
         } finally {
           stopWatching();
           // Unless the person has copied something newer meanwhile.

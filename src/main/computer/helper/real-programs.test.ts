@@ -109,6 +109,21 @@ test("text is typed, pasted, selected and replaced, and a large picture on the c
   );
 });
 
+test("a paste that no field has taken fails, and what the person copies during a paste stays", async () => {
+  const { pid } = await watchInput(desktop);
+  const paste = () => helper.call("paste", { pid, text: "lent" });
+  const copied = async () => String(await desktop.paste());
+  await desktop.copy("older");
+  await expect(paste()).rejects.toThrow("the app did not take the text");
+  expect(await copied()).toBe("older");
+
+  const pasting = paste();
+  await expect.poll(copied).toBe("lent");
+  await desktop.copy("newer");
+  await pasting;
+  expect(await copied()).toBe("newer");
+});
+
 test("menus are listed and chosen from, in the window that an id names", async () => {
   const { pid, call, find, text } = await open("mousepad");
   const items = async (...path: string[]) => menuItemList.parse(await call("menu_items", { path }));
