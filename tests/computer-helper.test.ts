@@ -86,6 +86,7 @@ test("a half-spelled name gets past no check, and Stop ends a script that is typ
   gateway.answer(
     script(`return (await app("keepass" + "xc")).tree();`),
     call("computer_act", { app: "editor", steps: [{ action: "menu", path: ["Edit", "Del"] }] }),
+    script(`await (await app("editor")).key("cmd+q")`),
     script(`
       const editor = await app("editor");
       for (;;) { await editor.type("x"); await editor.key("cmd+s"); }`),
@@ -93,6 +94,8 @@ test("a half-spelled name gets past no check, and Stop ends a script that is typ
   await startInAutoMode(application, "Tidy up my note");
   await page.getByText("A menu item that can delete, send or close something").waitFor(patiently);
   await page.getByText("Delete Selection").waitFor();
+  await page.getByRole("button", { name: "Deny" }).first().click();
+  await page.getByText("Pressing keys in editor", { exact: true }).waitFor(patiently);
   await page.getByRole("button", { name: "Deny" }).first().click();
 
   await expect.poll(() => readFile(file, "utf8"), patiently).toMatch(/^x+keep$/);

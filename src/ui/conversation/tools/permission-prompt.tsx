@@ -1,5 +1,6 @@
 import { isMcpToolName, parseMcpToolName } from "../../../shared/settings/mcp-names.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { describeComputerStep } from "../../../shared/threads/computer-steps.ts";
 import { commandTools, editTools } from "../../../shared/threads/tool-names.ts";
 import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { CheckIcon, CloseIcon, ShieldIcon, TrashIcon } from "../../base/controls/icons.tsx";
@@ -28,6 +29,8 @@ export function PermissionPrompt(props: PermissionPromptProps) {
   // A call on the computer may ask about a single step as it runs, naming what that really acts on.
   const asked = approval.toolName === item.toolName && item.toolName !== "computer_act" ? item : approval;
   const text = toolInputText(asked.input, asked.toolName);
+  // The card's line has the script's title, which doesn't tell the app.
+  const isStepOfScript = item.toolName === "computer_script" && approval.toolName === "computer_act";
   const isCommand = commandTools.has(approval.toolName);
   const hasDetails = isCommand || critical;
   const targets = hasDetails && approvalTargets(text, critical ? "outermost" : "innermost").text;
@@ -46,6 +49,11 @@ export function PermissionPrompt(props: PermissionPromptProps) {
           ) : (
             t("panel.thread.approval.commandGeneric")
           )}
+        </strong>
+      )}
+      {isStepOfScript && (
+        <strong className={styles.summary}>
+          {showHiddenCharacters(describeComputerStep(approval.toolName, approval.input))}
         </strong>
       )}
       {reason && (
