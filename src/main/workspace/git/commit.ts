@@ -3,6 +3,9 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { findProjectEntry } from "./project-entry.ts";
 import { findTopFolder, runGit, runGitChecked } from "./run-git.ts";
 
+/** From what git prints when the person has set no name. Only the end of that reaches the error. */
+const identityHint = "set your account's default identity";
+
 /** Returns the new commit's short hash. */
 export async function commitStaged(folder: string, message: string): Promise<string> {
   try {
@@ -11,6 +14,9 @@ export async function commitStaged(folder: string, message: string): Promise<str
       settings: { "advice.resolveConflict": "false" },
     });
   } catch (error) {
+    if ((error as Error).message.includes(identityHint)) {
+      throw new Error(translate("core.git.errors.identityMissing"));
+    }
     const { code } = await runGit(folder, ["diff", "--cached", "--no-ext-diff", "--quiet"]);
     throw code === 0 ? new Error(translate("core.git.errors.nothingStaged")) : error;
   }

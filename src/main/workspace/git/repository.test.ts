@@ -75,6 +75,10 @@ test("staged files are committed, and nothing else", async () => {
   await unstagePath(folder, "a.txt");
   await expect(commitStaged(folder, "x")).rejects.toThrow("No changes to commit");
   await expect(unstagePath(folder, "../x")).rejects.toThrow("outside the project folder");
+
+  await plainGit(folder, "config", "user.name", "");
+  await plainGit(folder, "add", "a.txt");
+  await expect(commitStaged(folder, "x")).rejects.toThrow("git config --global user.name");
 });
 
 test("branches are made and switched to, unless changes would be lost", async () => {
