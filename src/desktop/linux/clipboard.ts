@@ -170,7 +170,7 @@ export function openClipboard(display: X11Display | undefined): Desktop["clipboa
             wasFetched.then(() => true),
             wait(answerMs, false, { ref: false }),
           ]);
-          if (!isPasted) throw new Error("No program took the text: no text field has the focus, or it hangs");
+          if (!isPasted) throw new Error("No program took the text: no field has the focus, or it hangs");
         } finally {
           stopWatching();
           // Unless the person has copied something newer meanwhile.
