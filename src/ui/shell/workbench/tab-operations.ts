@@ -24,6 +24,8 @@ export type TabOperations = ReturnType<typeof createTabOperations>;
 export function createTabOperations({ store, orvane, openFiles, drafts, toast }: WorkbenchContext) {
   let closedTabs: WorkbenchTab[] = [];
   let isSaving = false;
+  /** Whether the person has chosen what to see, which the tabs of the last start must not hide again. */
+  let hasChosen = false;
 
   // Tabs of the last start are overwritten only after it is settled whether they are restored.
   const startSaving = () => {
@@ -52,6 +54,7 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
   };
 
   const showSession = (tab: WorkbenchTab) => {
+    hasChosen = true;
     store.set(({ sessionKey, searchOpen }) => ({
       activeKey: tab.key,
       sessionKey: tab.key,
@@ -78,12 +81,15 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
     showSession(tab);
   };
 
+  /** Nothing would be lost with such a tab. */
+  const isFreeHome = (tab: WorkbenchTab) =>
+    tab.kind === "home" && !tab.pinned && !drafts.has(homeDraftKey(tab.key));
+
   const openSessionTab = (tab: WorkbenchTab) => {
     const state = store.get();
     const active = activeTab(state);
     if (find(tab.key)) return activate(tab.key);
-    const isFreeHome = active?.kind === "home" && !active.pinned && !drafts.has(homeDraftKey(active.key));
-    if (isFreeHome) return replaceTab(active, tab);
+    if (active && isFreeHome(active)) return replaceTab(active, tab);
     store.set({ tabs: insertTabAfter(state.tabs, tab, state.activeKey) });
     showSession(tab);
   };
@@ -279,7 +285,11 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
           raceGroups: new Set(summaries.flatMap(({ raceGroup }) => raceGroup ?? [])),
           roots: new Set([...settings.projects.map(({ path }) => path), ...worktrees]),
         });
-        if (saved.tabs.length > 0) {
+        const { tabs: present, activeKey } = store.get();
+        if (hasChosen || drafts.has(homeDraftKey(activeKey))) {
+          const others = saved.tabs.filter((tab) => !isFreeHome(tab) && !find(tab.key));
+          store.set({ tabs: pinnedFirst([...others, ...present]) });
+        } else if (saved.tabs.length > 0) {
           const tabs = saved.tabs.some(isSessionTab) ? saved.tabs : [...saved.tabs, newHomeTab()];
           const firstSession = tabs.find(isSessionTab);
           const active = tabs.find(({ key }) => key === saved.active) ?? firstSession;

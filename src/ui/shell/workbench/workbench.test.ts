@@ -5,7 +5,7 @@ import { shortcutCommands } from "../../../shared/settings/shortcuts.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import { managedPolicyDefault } from "../../base/state/policy.ts";
 import { standInOrvane } from "./testing/stand-in-orvane.ts";
-import { createWorkbench } from "./workbench.ts";
+import { createWorkbench, type Workbench } from "./workbench.ts";
 
 const settings = {
   ...defaultPreferences,
@@ -90,6 +90,21 @@ test("a window opened for a task shows it beside the tabs of the last start", as
   const second = open("b");
   await expect.poll(() => second.keys()).toEqual(["thread:a", "thread:b"]);
   expect(second.state().activeKey).toBe("thread:b");
+});
+
+test.each([
+  ["asked for a new task", (workbench: Workbench) => workbench.tabs.newTask()],
+  ["begun to write", ({ store }: Workbench) => void drafts.add(`home:${store.get().activeKey}`)],
+])("the tabs of the last start don't hide what the person has %s", async (_, act) => {
+  const first = open();
+  await expect.poll(() => first.state().modelId).toBe("swift");
+  first.workbench.tabs.openThread("a");
+  first.end();
+  const second = open();
+  const { activeKey } = second.state();
+  act(second.workbench);
+  await expect.poll(() => second.keys()).toEqual(["thread:a", "home"]);
+  expect(second.state().activeKey).toBe(activeKey);
 });
 
 test.each([
