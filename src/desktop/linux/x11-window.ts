@@ -10,6 +10,9 @@ interface Place {
 
 const substructure = (1 << 19) | (1 << 20);
 
+/** Only a window manager that has hung takes longer to forget a hidden window. */
+const forgettingMaxMs = 10_000;
+
 /** The flags in the first field of WM_NORMAL_HINTS. The size limits are in the fields 5 to 8. */
 const hintFlags = { personsPosition: 1, programsPosition: 4, minSize: 16, maxSize: 32 };
 
@@ -185,9 +188,13 @@ export class X11Window implements SystemWindow {
     this.set("_NET_WM_STATE", "ATOM", [this.display.atom("_NET_WM_STATE_HIDDEN")]);
   }
 
-  /** The window manager removes its own properties once the window is withdrawn. */
+  /**
+   * The window manager removes its own properties once the window is withdrawn. If it were shown before that,
+   * a busy window manager would take it off the screen afterwards.
+   */
   private async waitUntilForgotten(): Promise<void> {
-    for (let tries = 0; tries < 20; tries++) {
+    const givesUpAt = performance.now() + forgettingMaxMs;
+    while (performance.now() < givesUpAt) {
       const [state] = await this.display.readNumbers(this.id, "WM_STATE", 1);
       if (state === 0) return;
       await wait(5);
