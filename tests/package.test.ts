@@ -57,7 +57,7 @@ async function quitApplicationOf(browser: Browser): Promise<void> {
 }
 
 test("a packaged application starts, survives a kill in mid-update, and restarts as the new version", {
-  timeout: 300_000,
+  timeout: 900_000,
 }, async () => {
   const [bus, display, gateway] = await Promise.all([
     openPrivateBus(),

@@ -119,6 +119,15 @@ export function happened(window: ChromiumWindow, event: WindowEvent): Promise<vo
   });
 }
 
+/** Shows a window, and waits until it takes keys and clicks. The browser drops clicks before the first frame. */
+export async function showForInput(window: ChromiumWindow): Promise<void> {
+  const focused = happened(window, "focused");
+  window.focus();
+  await focused;
+  const drawn = "new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))";
+  await evaluate(window, `${drawn}.then(() => undefined)`);
+}
+
 /** Waits until a dialog takes keys. */
 export const openedDialog = ({ shell }: TestShell): Promise<ChromiumWindow> =>
   waitFor("a dialog", () => [...shell.dialogs.keys()].find(({ isFocused }) => isFocused));

@@ -1,7 +1,13 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
-import { evaluate, happened, openShell, type TestShell } from "../../../tests/support/open-shell.ts";
+import {
+  evaluate,
+  happened,
+  openShell,
+  showForInput,
+  type TestShell,
+} from "../../../tests/support/open-shell.ts";
 import type { ChromiumWindow } from "./chromium-window.ts";
 
 const run = promisify(execFile);
@@ -19,12 +25,10 @@ afterEach(() => {
 
 afterAll(() => shell.close());
 
-/** Opens a window and waits until it is visible and accepts keys. */
+/** Opens a window and waits until it is visible and takes input. */
 async function openVisible(path = "/", options?: Parameters<TestShell["open"]>[1]): Promise<ChromiumWindow> {
   const window = await shell.open(path, options);
-  const focused = happened(window, "focused");
-  window.focus();
-  await focused;
+  await showForInput(window);
   return window;
 }
 
@@ -153,11 +157,6 @@ test("new windows are refused, and web addresses open in the person's browser", 
      <a target="_blank" href="mailto:someone@example.invalid">mail</a>`,
   );
   const window = await openVisible("/links");
-  // The browser drops clicks on a page that hasn't been drawn yet.
-  await evaluate(
-    window,
-    "new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))).then(() => 1)",
-  );
   const click = (x: number, y: number, ...more: string[]) =>
     run("xdotool", ["getwindowfocus", "mousemove", "--window", "%1", String(x), String(y), ...more]);
   await click(10, 20, "click", "1");

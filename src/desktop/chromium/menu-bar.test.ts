@@ -1,7 +1,7 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { evaluate, happened, openShell, type TestShell } from "../../../tests/support/open-shell.ts";
+import { evaluate, openShell, showForInput, type TestShell } from "../../../tests/support/open-shell.ts";
 import { waitFor } from "../../../tests/support/wait-for.ts";
 import type { MenuEntry } from "../desktop.ts";
 import type { ChromiumWindow } from "./chromium-window.ts";
@@ -36,9 +36,7 @@ beforeAll(async () => {
   shell.pages.set("/", "<style>body { margin: 0; height: 100%; }</style><textarea autofocus>text</textarea>");
   shell.shell.setMenu(menu);
   window = await shell.open("/", { width: 800, height: 600 });
-  const focused = happened(window, "focused");
-  window.focus();
-  await focused;
+  await showForInput(window);
   await waitFor("the bar", () => evaluate(window, "document.querySelector('shell-menu-bar') !== null"));
 });
 
@@ -104,9 +102,7 @@ test("the keyboard gets through the menus, and goes back to where it was", async
 
 test("a window may do without the bar, but not without the menu's keys", async () => {
   const plain = await shell.open("/", { hasMenuBar: false });
-  const focused = happened(plain, "focused");
-  plain.focus();
-  await focused;
+  await showForInput(plain);
   expect(await evaluate(plain, "document.querySelector('shell-menu-bar')")).toBe(null);
   await press("ctrl+n");
   await expect.poll(() => shell.log).toEqual(["New"]);

@@ -1,7 +1,7 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { evaluate, happened, openShell, type TestShell } from "../../../tests/support/open-shell.ts";
+import { evaluate, openShell, showForInput, type TestShell } from "../../../tests/support/open-shell.ts";
 import type { MenuEntry } from "../desktop.ts";
 import type { ChromiumWindow } from "./chromium-window.ts";
 
@@ -41,9 +41,7 @@ beforeAll(async () => {
   shell.pages.set("/", "<body><textarea autofocus></textarea><div><input></div>");
   shell.shell.setMenu(menu);
   window = await shell.open("/");
-  const focused = happened(window, "focused");
-  window.focus();
-  await focused;
+  await showForInput(window);
 });
 
 beforeEach(async () => {

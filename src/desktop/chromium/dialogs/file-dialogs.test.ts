@@ -5,9 +5,9 @@ import { promisify } from "node:util";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import {
   evaluate,
-  happened,
   openedDialog,
   openShell,
+  showForInput,
   type TestShell,
 } from "../../../../tests/support/open-shell.ts";
 import type { Desktop } from "../../desktop.ts";
@@ -26,9 +26,7 @@ beforeAll(async () => {
   shell = await openShell();
   shell.pages.set("/", "<p>Hello</p>");
   window = await shell.open("/");
-  const focused = happened(window, "focused");
-  window.focus();
-  await focused;
+  await showForInput(window);
   home = shell.folder;
   await mkdir(join(home, "work/site"), { recursive: true });
   await writeFile(join(home, "work/a.json"), "");

@@ -3,9 +3,9 @@ import { promisify } from "node:util";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import {
   evaluate,
-  happened,
   openedDialog,
   openShell,
+  showForInput,
   type TestShell,
 } from "../../../../tests/support/open-shell.ts";
 import type { MessageBox } from "../../desktop.ts";
@@ -30,9 +30,7 @@ beforeAll(async () => {
   shell = await openShell();
   shell.pages.set("/", "<p>Hello</p>");
   window = await shell.open("/", { width: 900, height: 600 });
-  const focused = happened(window, "focused");
-  window.focus();
-  await focused;
+  await showForInput(window);
   ask = createMessageBoxes(shell.shell);
 });
 
