@@ -88,10 +88,7 @@ async function timeTask(
 ): Promise<TaskTimes> {
   const timeMessage = async (send: () => Promise<string>) => {
     const startedAt = performance.now();
-    const [threadId, arrivedAt] = await Promise.all([
-      send(),
-      gateway.nextRequest().then(() => performance.now()),
-    ]);
+    const [threadId, { arrivedAt }] = await Promise.all([send(), gateway.nextRequest()]);
     await waitFor("the end of the run", () =>
       page.evaluate(async (id) => (await window.orvane.getThread(id))?.ending, threadId),
     );

@@ -11,6 +11,8 @@ export interface GatewayRequest {
   readonly headers: IncomingHttpHeaders;
   /** Parsed when it is JSON. */
   readonly body: unknown;
+  /** On the clock of `performance.now()`, before the body was parsed. */
+  readonly arrivedAt: number;
 }
 
 export interface Endpoint {

@@ -127,10 +127,11 @@ async function readRequest(incoming: IncomingMessage): Promise<GatewayRequest> {
   const { method = "", url = "", headers } = incoming;
   const chunks: Buffer[] = [];
   for await (const chunk of incoming) chunks.push(chunk);
+  const arrivedAt = performance.now();
   const text = Buffer.concat(chunks).toString();
   const { pathname, searchParams: query } = new URL(url, "http://localhost");
   // Pages for people have their language first, except in English.
   const path = pathname.replace(/^\/(?!api\/)[\w-]+(?=\/auth\/)/, "");
   const isJson = headers["content-type"]?.startsWith("application/json");
-  return { method, path, query, headers, body: isJson ? JSON.parse(text) : text };
+  return { method, path, query, headers, body: isJson ? JSON.parse(text) : text, arrivedAt };
 }
