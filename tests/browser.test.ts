@@ -301,6 +301,33 @@ test("the panel is a browser for the person, whose clipboard no agent gets", asy
   await expect.poll(told(site, "name")).toBe("z");
 });
 
+test("the shown tab stays in view when the window becomes narrower", async ({ application }) => {
+  const { page } = application;
+  await startAfresh(page);
+  await page.keyboard.press("Control+k");
+  await page.getByRole("option", { name: /Open built-in browser/ }).click();
+  for (let count = 0; count < 5; count++) await page.evaluate(() => window.orvane.browserNewTab());
+  const panel = page.getByRole("complementary", { name: "Details" });
+  const tabs = panel.getByRole("tab", { name: "New tab" });
+  await expect.poll(() => tabs.last().getAttribute("aria-selected")).toBe("true");
+  const { run } = handsOn(application, 1);
+  const window = String((await run("getactivewindow")).stdout).trim();
+  const width = await page.evaluate(() => innerWidth);
+  await run("windowsize", window, 1000, 800);
+  // How far the tab goes on beyond the strip, which the button for a new tab follows.
+  const hiddenWidth = async () => {
+    const [tab, button] = await Promise.all([
+      tabs.last().boundingBox(),
+      panel.getByRole("button", { name: "New tab", exact: true }).boundingBox(),
+    ]);
+    return tab && button && Math.max(0, tab.x + tab.width - button.x);
+  };
+  await expect.poll(async () => (await panel.boundingBox())?.width).toBeLessThan(450);
+  await expect.poll(hiddenWidth).toBe(0);
+  await run("windowsize", window, width, 940);
+  await startAfresh(page);
+});
+
 test("a task's own window can show the page too, and takes the zoom", async ({
   application,
   gateway,

@@ -2,6 +2,8 @@ import type { Orvane } from "../../../bridge/orvane.ts";
 import type { BrowserState } from "../../../shared/system/browser.ts";
 import { IconButton } from "../../base/controls/button.tsx";
 import { CloseIcon, GlobeIcon, PlusIcon } from "../../base/controls/icons.tsx";
+import { keepInView } from "../../base/controls/keep-in-view.ts";
+import { scrollSideways } from "../../base/controls/scroll-sideways.ts";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { onTabListKeyDown } from "../../base/controls/tab-list-keys.ts";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -11,9 +13,6 @@ export interface BrowserTabsProps extends Pick<BrowserState, "tabs" | "activeId"
   readonly orvane: Orvane;
   onNewTab(): void;
 }
-
-const scrollIntoView = (tab: HTMLElement | null) =>
-  tab?.scrollIntoView({ block: "nearest", inline: "nearest" });
 
 export function BrowserTabs({ tabs, activeId, orvane, onNewTab }: BrowserTabsProps) {
   const { t } = useLocale();
@@ -27,9 +26,9 @@ export function BrowserTabs({ tabs, activeId, orvane, onNewTab }: BrowserTabsPro
           aria-owns={tabs.map(({ id }) => id).join(" ")}
         />
       )}
-      <div role="none" className={styles.tabs} onKeyDown={onTabListKeyDown}>
+      <div role="none" className={styles.tabs} onKeyDown={onTabListKeyDown} onWheel={scrollSideways}>
         {tabs.map(({ id, title, url, loading }) => (
-          <div key={id} ref={id === activeId ? scrollIntoView : undefined} className={styles.tab}>
+          <div key={id} ref={id === activeId ? keepInView : undefined} className={styles.tab}>
             <button
               type="button"
               role="tab"

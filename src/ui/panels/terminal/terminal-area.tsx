@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { Button, IconButton } from "../../base/controls/button.tsx";
 import { ChevronDownIcon, CloseIcon, PlayIcon, PlusIcon, TerminalIcon } from "../../base/controls/icons.tsx";
+import { keepInView } from "../../base/controls/keep-in-view.ts";
 import { Notice } from "../../base/controls/notice.tsx";
 import { scrollSideways } from "../../base/controls/scroll-sideways.ts";
 import { Spinner } from "../../base/controls/spinner.tsx";
@@ -93,14 +94,11 @@ interface SessionTabProps {
   readonly terminals: Terminals;
 }
 
-const scrollIntoView = (tab: HTMLElement | null) =>
-  tab?.scrollIntoView({ block: "nearest", inline: "nearest" });
-
 function SessionTab({ session, position, isActive, terminals }: SessionTabProps) {
   const { t } = useLocale();
   const { id, title, cwd, hasExited } = session;
   return (
-    <span ref={isActive ? scrollIntoView : undefined} className={styles.tab}>
+    <span ref={isActive ? keepInView : undefined} className={styles.tab}>
       <button type="button" title={cwd} aria-pressed={isActive} onClick={() => terminals.activate(id)}>
         {`${title} ${position}${hasExited ? ` (${t("wb.terminal.exited")})` : ""}`}
       </button>
