@@ -3,7 +3,7 @@ import type { Protocol } from "devtools-protocol";
 import type { WebHost } from "../../web-pages.ts";
 import type { BrowserOptions } from "../browser-flags.ts";
 import { BrowserProcess } from "../browser-process.ts";
-import { type DevToolsSession, ignoreRefusal } from "../devtools-pipe.ts";
+import { DevToolsError, type DevToolsSession, ignoreRefusal } from "../devtools-pipe.ts";
 import type { ChromiumWebPage, Connection } from "./chromium-web-page.ts";
 import { Downloads } from "./downloads.ts";
 import { PageClipboard } from "./page-clipboard.ts";
@@ -77,7 +77,7 @@ export class WebBrowser {
     this.ready = this.prepare().catch(async (error: unknown) => {
       await this.dispose();
       ignoreRefusal(error);
-      throw new Error(await started.describeEnd());
+      throw new DevToolsError(await started.describeEnd());
     });
   }
 
