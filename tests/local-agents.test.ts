@@ -114,6 +114,28 @@ test.for(localAgentIds)(
   },
 );
 
+test("the plan that the real Gemini CLI writes into its own folder is shown", async ({
+  application,
+  models,
+  project,
+}) => {
+  const { page } = application;
+  await page.evaluate(() => window.orvane.setPreferences({ mode: "plan" }));
+  await page.reload();
+  await page.getByRole("button", { name: "New task", exact: true }).first().click();
+  await page.getByRole("button", { name: /^Model/ }).click();
+  await page.getByRole("option", { name: localAgentCatalog.gemini.name }).click();
+  await messageBox(page).fill("Hello");
+  await page.keyboard.press("Enter");
+  await page.getByRole("article").getByText(finalAnswer).waitFor();
+
+  const [, folder = ""] = /`([^`]+\/plans\/)`/.exec(models.requests.at(-1) ?? "") ?? [];
+  models.step = { kind: "create", path: join(project, folder, "sale.md"), line: "Everything gets cheaper" };
+  await messageBox(page).fill("Plan a sale");
+  await page.keyboard.press("Enter");
+  await page.getByRole("article").getByText("Everything gets cheaper").waitFor();
+});
+
 test("no agent outlives the application, even when that is killed", async ({ application }) => {
   const findAgents = async () => {
     const ids = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));

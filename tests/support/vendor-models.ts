@@ -59,7 +59,7 @@ export class VendorModels {
 
     // Agents also ask for titles and the like.
     const isMain =
-      /"(?:Bash|exec_command|run_shell_command)"|exec_command/.test(body) &&
+      /"(?:Bash|exec_command|run_shell_command|exit_plan_mode)"|exec_command/.test(body) &&
       !body.includes("very short title");
     const step = isMain ? this.step : undefined;
     if (isMain) {

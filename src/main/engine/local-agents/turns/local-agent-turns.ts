@@ -162,6 +162,7 @@ export class LocalAgentTurns implements LocalAgentThreads {
           }),
         mayBeSilent: () => transcript.openCalls().length > 0,
       });
+      transcript.showWrittenPlan();
       open.knowsThread = true;
       return stopReason;
     } finally {

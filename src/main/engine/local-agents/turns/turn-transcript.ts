@@ -4,7 +4,7 @@ import { firstPart } from "../../../../agent/tools/cut-text.ts";
 import { isRecord } from "../../../../shared/is-record.ts";
 import type { ToolStatus } from "../../../../shared/threads/thread-items.ts";
 import type { LiveThread } from "../../live-thread.ts";
-import { type AgentCall, limitOutput, resultText, withUpdate } from "./agent-call.ts";
+import { type AgentCall, limitOutput, pathsOf, resultText, withUpdate } from "./agent-call.ts";
 
 const toolStatuses: Readonly<Record<ToolCallStatus, ToolStatus>> = {
   pending: "running",
@@ -16,12 +16,17 @@ const toolStatuses: Readonly<Record<ToolCallStatus, ToolStatus>> = {
 /** Gemini CLI confirms a change of mode as if it were a piece of its answer. */
 const modeEcho = /^\[MODE_UPDATE\] \S+$/;
 
+/** Gemini CLI writes its plan into a file of its own, outside the project. */
+const planFile = /[\\/]\.gemini[\\/]tmp[\\/].+[\\/]plans[\\/][^\\/]+\.md$/;
+
 /** Writes what a local agent says and does in one turn into its thread. */
 export class TurnTranscript {
   private readonly thread: LiveThread;
   private readonly calls = new Map<string, AgentCall>();
   /** Codex sends the output of a command in pieces. */
   private readonly commandOutputs = new Map<string, string>();
+  /** The latest text of the agent's plan file, until it is shown. */
+  private writtenPlan = "";
   private growing: { readonly kind: "assistant" | "reasoning"; readonly id: string } | undefined;
 
   constructor(thread: LiveThread) {
@@ -42,7 +47,9 @@ export class TurnTranscript {
       case "agent_thought_chunk": {
         const text = update.content.type === "text" ? update.content.text : "";
         const kind = update.sessionUpdate === "agent_message_chunk" ? "assistant" : "reasoning";
-        if (text && !modeEcho.test(text)) this.append(kind, text);
+        if (!text || modeEcho.test(text)) break;
+        if (kind === "assistant") this.showWrittenPlan();
+        this.append(kind, text);
         break;
       }
       case "tool_call":
@@ -65,12 +72,11 @@ export class TurnTranscript {
     this.endGrowing();
     const call = withUpdate(this.calls.get(update.toolCallId) ?? this.newCall(update.toolCallId), update);
     this.calls.set(update.toolCallId, call);
+    if (!pathsOf(call).some((path) => planFile.test(path))) this.showWrittenPlan();
+    else if (update.status === "completed") this.writtenPlan = call.diffs.at(-1)?.newText ?? this.writtenPlan;
     const item = this.thread.find("tool", call.itemId);
-    const plan = proposedPlan(call);
-    if (plan && !item) {
-      this.append("assistant", plan);
-      this.endGrowing();
-    }
+    const proposed = proposedPlan(call);
+    if (proposed && !item) this.addAnswer(proposed);
     const status = nextStatus(item?.status ?? "running", update.status && toolStatuses[update.status]);
     const text = this.commandOutput(update) ?? resultText(update);
     const fields = {
@@ -82,6 +88,12 @@ export class TurnTranscript {
     if (item) this.thread.changeItem("tool", item.id, fields);
     else this.thread.add({ kind: "tool", id: call.itemId, ...fields });
     return call;
+  }
+
+  /** An agent often corrects its plan a few times, so that only the last text of a series is shown. */
+  showWrittenPlan(): void {
+    if (this.writtenPlan.trim()) this.addAnswer(this.writtenPlan.trim());
+    this.writtenPlan = "";
   }
 
   /** An agent may use the same id in each turn, but the items of a thread need their own. */
@@ -99,6 +111,12 @@ export class TurnTranscript {
       );
     }
     return this.commandOutputs.get(toolCallId);
+  }
+
+  private addAnswer(text: string): void {
+    this.endGrowing();
+    this.append("assistant", text);
+    this.endGrowing();
   }
 
   private append(kind: "assistant" | "reasoning", text: string): void {

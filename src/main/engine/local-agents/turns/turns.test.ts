@@ -107,6 +107,37 @@ test("the plan with which an agent asks to leave plan mode is its answer", async
   ]);
 });
 
+test("a plan that an agent writes into a file of its own is shown once it is complete", async () => {
+  const { start, idle, sendAndWait } = await openAgentEngine();
+  const path = "/home/ada/.gemini/tmp/shop/1/plans/sale.md";
+  const edit = (id: string, newText: string) => [
+    call({ toolCallId: id, title: id, kind: "edit", status: "in_progress", locations: [{ path }] }),
+    call(
+      { toolCallId: id, status: "completed", content: [{ type: "diff", path, oldText: "", newText }] },
+      "tool_call_update",
+    ),
+  ];
+  const leave = { toolCallId: "leave", title: "Ready?", kind: "other" };
+  const threadId = await start(
+    steps(
+      ...edit("Write", "1. Look"),
+      ...edit("Correct", "1. Look\n2. Buy\n"),
+      { ask: leave },
+      says("Well."),
+    ),
+    { mode: "plan" },
+  );
+  expect(linesOf(await idle(threadId)).slice(1)).toEqual([
+    "tool Write done",
+    "tool Correct done",
+    "assistant 1. Look\n2. Buy",
+    "tool Ready? denied",
+    "assistant Well.",
+  ]);
+  const next = await sendAndWait(threadId, steps(...edit("Again", "1. Buy")), { mode: "plan" });
+  expect(linesOf(next).at(-1)).toBe("assistant 1. Buy");
+});
+
 test("an agent whose mode can't be set is not prompted", async () => {
   const errors = {
     "session/set_config_option": { code: -32603, message: "Internal error", data: { details: "No." } },
