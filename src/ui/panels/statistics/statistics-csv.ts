@@ -36,8 +36,8 @@ export function statisticsCsv(
       thread.title,
       thread.modelId,
       statusOf(thread),
-      new Date(thread.stats.createdAt).toISOString(),
-      new Date(thread.updatedAt).toISOString(),
+      dateCell(thread.stats.createdAt),
+      dateCell(thread.updatedAt),
       translate(`core.stats.ranges.${range}`),
     ];
     const numbers = [runs, requests, (ms / 60_000).toFixed(1), cost.toFixed(4), input, output, cache];
@@ -55,6 +55,12 @@ export function statisticsCsv(
 function statusOf({ archived, pinned }: ThreadSummary): string {
   if (archived) return translate("panel.stats.csv.archived");
   return pinned ? translate("panel.stats.csv.pinned") : "";
+}
+
+/** A damaged task file may hold a time that is no date. */
+function dateCell(time: number): string {
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? "" : date.toISOString();
 }
 
 /** Without the apostrophe a spreadsheet would run a task's title as a formula. */

@@ -110,3 +110,10 @@ test.each([
   const epoch = "1970-01-01T00:00:00.000Z";
   expect(content.split("\n")[1]).toBe(`Shop,${cell},new,,${epoch},${epoch},All time,2,2,1.5,0.5000,0,0,0`);
 });
+
+test("a task whose time is no date is exported without it", () => {
+  const damaged = { ...thread("Tea", []), updatedAt: 1e300 };
+  expect(statisticsCsv([damaged], "all", now, () => "Shop").content).toContain(
+    "Shop,Tea,new,,1970-01-01T00:00:00.000Z,,All time",
+  );
+});
