@@ -177,7 +177,7 @@ function SignOutQuestion({ account, onClose }: { readonly account: string; onClo
       const { settings, revoke } = await orvane.signOut();
       onClose();
       toast(outcomes[revoke].tone, t(outcomes[revoke].text));
-      await startup.signedOut(settings);
+      await startup.changeConnection(settings);
     } catch {
       toast("error", t("wb.account.signOutFailed"));
     }

@@ -53,8 +53,7 @@ function OpenSettings({ Dialog }: { readonly Dialog: typeof SettingsDialog }) {
 
 const hostOfWindow = ({ choice, layout, startup, store, tabs, toast }: Workbench): SettingsHost => ({
   preferencesChanged: startup.changePreferences,
-  connectionChanged: (settings) =>
-    void (settings.hasKey ? startup.changeConnection(settings) : startup.signedOut(settings)),
+  connectionChanged: (settings) => void startup.changeConnection(settings),
   settingsChanged: startup.applySettings,
   refreshAccount: () => void startup.refreshAccount(),
   resetLayout: layout.reset,

@@ -97,9 +97,14 @@ export function createStartup(
     chooseModel(models, modelId, settings?.defaultModel);
   };
 
-  /** After another address or key. */
+  /** After another address or key, and after signing out, in this window or another. */
   const changeConnection = async (settings: PublicSettings) => {
     applySettings(settings);
+    if (!settings.hasKey) {
+      store.set({ account: undefined, settingsOpen: true });
+      await loadModels();
+      return;
+    }
     const before = store.get().account;
     await reloadModels();
     await refreshAccount();
@@ -152,13 +157,6 @@ export function createStartup(
       if (!settings.hasKey) return store.set({ settingsOpen: true });
       chooseModel(await loadModels(), settings.defaultModel);
       await refreshAccount();
-    },
-
-    async signedOut(settings: PublicSettings) {
-      applySettings(settings);
-      store.set({ account: undefined });
-      await loadModels();
-      store.set({ settingsOpen: true });
     },
 
     /** After the person has saved something in the settings dialog. */

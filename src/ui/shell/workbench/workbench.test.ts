@@ -141,6 +141,14 @@ test("a connection that another window has made brings its models, and the old a
   await expect.poll(() => [state().modelId, state().account]).toEqual(["other", undefined]);
 });
 
+test("a sign-out in another window brings the greeting here too", async () => {
+  const { current, push, state } = open();
+  await expect.poll(() => state().modelId).toBe("swift");
+  current.settings = { ...settings, hasKey: false };
+  push({ type: "command", name: "prefs-changed" });
+  await expect.poll(() => state().settingsOpen).toBe(true);
+});
+
 test("a home tab gives its place to a task unless a draft is in it", async () => {
   const { workbench, keys, state } = open();
   drafts.add(`home:${state().activeKey}`);
