@@ -63,6 +63,8 @@ export interface SideView {
   readonly icon: ReactNode;
   label(): string;
   hint(): string;
+  /** The command whose default keys the hint names. */
+  readonly command?: ShortcutCommandId;
   readonly view: ReactNode;
 }
 

@@ -1,4 +1,5 @@
 import { formatAccelerator } from "../../../shared/settings/accelerators.ts";
+import { nameCurrentKeys } from "../../../shared/settings/name-current-keys.ts";
 import { effectiveShortcut, type ShortcutCommandId } from "../../../shared/settings/shortcuts.ts";
 import { detectPlatform } from "../../../shared/system/platform.ts";
 import { useLocale } from "./locale.tsx";
@@ -9,6 +10,11 @@ export function useWithShortcut(label: string, command: ShortcutCommandId): stri
   const { t } = useLocale();
   const shortcut = useShortcutLabel(command);
   return shortcut ? t("wb.app.withShortcut", { label, shortcut }) : label;
+}
+
+/** "New tab (Ctrl+T)" with the keys that the command has now. */
+export function useCurrentKeys(text: string, command: ShortcutCommandId): string {
+  return nameCurrentKeys(text, command, usePreference("shortcuts"), detectPlatform());
 }
 
 /** The keys of a command as the person reads them; empty when it has none. */

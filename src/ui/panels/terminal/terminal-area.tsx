@@ -7,6 +7,7 @@ import { scrollSideways } from "../../base/controls/scroll-sideways.ts";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
+import { useCurrentKeys } from "../../base/state/use-with-shortcut.ts";
 import { NoFolder } from "../no-folder.tsx";
 import type { PanelHost } from "../panel.ts";
 import type { Emulator } from "./emulator.ts";
@@ -23,6 +24,7 @@ export function TerminalArea({ host, terminals }: TerminalAreaProps) {
   const { isShown, sessions, activeId, isCreating, error } = useStore(terminals.store, (state) => state);
   const hasFolder = useStore(host.state, (state) => state.folder !== undefined);
   const actions = useStore(host.state, (state) => state.project?.actions);
+  const hideHint = useCurrentKeys(t("wb.terminal.hideShortcut"), "toggle-terminal");
   useFocusBackWhenHidden(isShown);
 
   return (
@@ -65,12 +67,7 @@ export function TerminalArea({ host, terminals }: TerminalAreaProps) {
             </Button>
           ))}
         </div>
-        <IconButton
-          isSmall
-          label={t("wb.terminal.hidePanel")}
-          hint={t("wb.terminal.hideShortcut")}
-          onClick={terminals.toggle}
-        >
+        <IconButton isSmall label={t("wb.terminal.hidePanel")} hint={hideHint} onClick={terminals.toggle}>
           <ChevronDownIcon size={14} />
         </IconButton>
       </div>

@@ -1,5 +1,8 @@
+import { nameCurrentKeys } from "../../../shared/settings/name-current-keys.ts";
+import { detectPlatform } from "../../../shared/system/platform.ts";
 import { onTabListKeyDown } from "../../base/controls/tab-list-keys.ts";
 import { useLocale } from "../../base/state/locale.tsx";
+import { usePreference } from "../../base/state/preferences.ts";
 import type { SideView } from "../../panels/panel.ts";
 import { useWorkbench } from "../workbench/use-workbench.ts";
 import styles from "./side-tabs.module.css";
@@ -13,6 +16,7 @@ export function SideTabs({
 }) {
   const { t } = useLocale();
   const { layout } = useWorkbench();
+  const shortcuts = usePreference("shortcuts");
   return (
     <div
       role="tablist"
@@ -20,13 +24,13 @@ export function SideTabs({
       className={styles.tabs}
       onKeyDown={onTabListKeyDown}
     >
-      {views.map(({ id, icon, label, hint }) => (
+      {views.map(({ id, icon, label, hint, command }) => (
         <button
           key={id}
           type="button"
           role="tab"
           className={styles.tab}
-          title={hint()}
+          title={command ? nameCurrentKeys(hint(), command, shortcuts, detectPlatform()) : hint()}
           aria-selected={id === selected.id}
           tabIndex={id === selected.id ? 0 : -1}
           onClick={() => layout.showSideView(id)}

@@ -15,6 +15,7 @@ import { ChevronDownIcon, CloseIcon, PinIcon, PlusIcon } from "../../base/contro
 import { Dot, Tag } from "../../base/controls/marks.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
+import { useCurrentKeys } from "../../base/state/use-with-shortcut.ts";
 import { shortenPathTitle } from "./shorten-path-title.ts";
 import styles from "./tab-bar.module.css";
 
@@ -52,6 +53,7 @@ const dragType = "application/x-orvane-tab";
 export function TabBar(props: TabBarProps) {
   const { tabs, activeKey, onActivate, onNew, onMove, onShowAll } = props;
   const { t, dir } = useLocale();
+  const newHint = useCurrentKeys(t("wb.tabBar.newTabShortcut"), "new-tab");
   const strip = useRef<HTMLDivElement>(null);
   const overflow = useOverflow(strip, tabs.length);
   const [drag, setDrag] = useState<Drag>();
@@ -143,7 +145,7 @@ export function TabBar(props: TabBarProps) {
           />
         ))}
       </div>
-      <IconButton isSmall label={t("wb.tabBar.newTab")} hint={t("wb.tabBar.newTabShortcut")} onClick={onNew}>
+      <IconButton isSmall label={t("wb.tabBar.newTab")} hint={newHint} onClick={onNew}>
         <PlusIcon size={14} />
       </IconButton>
       <IconButton
@@ -178,6 +180,7 @@ const tabOf = (event: SyntheticEvent) =>
 const Tab = memo(
   function Tab({ tab, isActive, isDragged, dropMark, ...on }: TabProps) {
     const { t } = useLocale();
+    const closeHint = useCurrentKeys(t("wb.tabBar.closeTabShortcut"), "close-tab");
     const { key, title, pinned, dirty } = tab;
     const shortTitle = shortenPathTitle(title);
 
@@ -237,7 +240,7 @@ const Tab = memo(
             // A list of tabs may hold only tabs. The keyboard closes one with Delete.
             aria-hidden
             aria-label={t(dirty ? "wb.tabBar.closeUnsavedTabLabel" : "wb.tabBar.closeTabLabel", { title })}
-            title={dirty ? t("wb.tabBar.unsaved") : t("wb.tabBar.closeTabShortcut")}
+            title={dirty ? t("wb.tabBar.unsaved") : closeHint}
             className={joinClasses(styles.close, dirty && styles.dirty)}
             onClick={() => on.onClose(key)}
           >
