@@ -48,6 +48,13 @@ test("quick prompts are edited in the interface's language, and closing keeps wh
   );
 });
 
+test("what is typed into a field is kept when the application is told to end", async ({ application }) => {
+  const settings = await openSection(application.page, "Agent");
+  await settings.getByRole("textbox", { name: "Global instructions" }).press("a");
+  await application.restart();
+  expect((await stored(application.page)).customInstructions).toBe("a");
+});
+
 test("a shortcut is recorded, refused while its keys are taken, and reset", async ({
   application: { page },
 }) => {

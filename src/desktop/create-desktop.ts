@@ -70,8 +70,12 @@ export async function createDesktop(options: DesktopOptions, started: Started): 
     secondStarts.isEnding = true;
     return undefined;
   });
-  for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"] as const) process.on(signal, quitting.quit);
   /** Signals end the application without a question: nobody may be there to answer it. */
+  const saveAndQuit = async () => {
+    await Promise.all([...shell.windows].map((window) => window.letPageSave()));
+    await quitting.quit();
+  };
+  for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"] as const) process.on(signal, saveAndQuit);
   const askAndQuit = async () => {
     for (const window of secondStarts.isEnding ? [] : [...shell.windows])
       if (!(await window.mayLeave("quit"))) return;

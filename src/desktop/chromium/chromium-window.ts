@@ -140,6 +140,11 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
     if (await this.mayLeave("reload")) this.reload();
   }
 
+  /** Lets the page save what it can without the person, before it ends whatever it holds. */
+  async letPageSave(): Promise<void> {
+    await this.surface?.page.holdsUnsavedWork();
+  }
+
   async mayLeave(action: LeaveAction): Promise<boolean> {
     return !(await this.surface?.page.holdsUnsavedWork()) || this.confirmLeave(action);
   }

@@ -147,7 +147,10 @@ export class PageConnection {
     this.stream.add(message);
   }
 
-  /** Whether the page would refuse to unload. A crashed or hanging page has nothing that could be saved. */
+  /**
+   * Whether the page would refuse to unload. It is asked as before an unload, and may save by itself meanwhile. A
+   * crashed or hanging page has nothing that could be saved.
+   */
   async holdsUnsavedWork(): Promise<boolean> {
     const expression = `!dispatchEvent(new Event("beforeunload", { cancelable: true }))`;
     const answer = await Promise.race([

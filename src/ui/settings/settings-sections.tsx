@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { Account } from "../../shared/account/account.ts";
 import { IconButton } from "../base/controls/button.tsx";
@@ -64,6 +64,11 @@ export function SettingsSections(props: SettingsSectionsProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows are read from their beginning
   useLayoutEffect(() => void content.current?.scrollTo(0, 0), [query.trim(), current?.section]);
+
+  useEffect(() => {
+    window.addEventListener("beforeunload", saveField);
+    return () => window.removeEventListener("beforeunload", saveField);
+  }, []);
 
   const close = () => {
     const isRecordingKeys = document.querySelector('[data-shortcut-recording="true"]') !== null;
@@ -154,6 +159,14 @@ function useRequestedSection(asked: string) {
     setRequested(asked);
   }
   return [requested, setRequested] as const;
+}
+
+/** Fields save on blur. The focus returns, because the window may stay open after all. */
+function saveField(): void {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLElement)) return;
+  field.blur();
+  field.focus();
 }
 
 /**
