@@ -311,9 +311,9 @@ test("the shown tab stays in view when the window becomes narrower", async ({ ap
   const tabs = panel.getByRole("tab", { name: "New tab" });
   await expect.poll(() => tabs.last().getAttribute("aria-selected")).toBe("true");
   const { run } = handsOn(application, 1);
-  const window = String((await run("getactivewindow")).stdout).trim();
+  const windowId = String((await run("getactivewindow")).stdout).trim();
   const width = await page.evaluate(() => innerWidth);
-  await run("windowsize", window, 1000, 800);
+  await run("windowsize", windowId, 1000, 800);
   // How far the tab goes on beyond the strip, which the button for a new tab follows.
   const hiddenWidth = async () => {
     const [tab, button] = await Promise.all([
@@ -324,7 +324,7 @@ test("the shown tab stays in view when the window becomes narrower", async ({ ap
   };
   await expect.poll(async () => (await panel.boundingBox())?.width).toBeLessThan(450);
   await expect.poll(hiddenWidth).toBe(0);
-  await run("windowsize", window, width, 940);
+  await run("windowsize", windowId, width, 940);
   await startAfresh(page);
 });
 
