@@ -1,5 +1,8 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
+import { setLocale } from "../texts/translate.ts";
 import { type CurrencyPreferences, costBucket, costUsd, formatMoney, toDisplayAmount } from "./money.ts";
+
+afterEach(() => setLocale("en"));
 
 const model = { inputPerMillion: 2, outputPerMillion: 10, cachedInputPerMillion: 0.5 };
 
@@ -29,6 +32,11 @@ test.each<[number | null, CurrencyPreferences, "cost" | "wallet", string]>([
   [Number.NaN, dollars, "cost", "—"],
 ])("%d in %j as %s reads %s", (amount, preferences, kind, expected) => {
   expect(formatMoney(amount, preferences, kind)).toBe(expected);
+});
+
+test("in Arabic the dollar sign stays behind its letters", () => {
+  setLocale("ar");
+  expect(formatMoney(18.4, dollars)).toBe("\u200f18.40\u00a0US$\u200e");
 });
 
 test("an input field gets whole cents in the language's way of writing", () => {

@@ -49,7 +49,9 @@ export function formatMoney(
   if (!Number.isFinite(amountUsd)) return "—";
   const amount = Number(amountUsd) * displayCurrencyRate(preferences);
   const isTiny = kind === "cost" && amount !== 0 && Math.abs(amount) < 0.01;
-  return moneyFormat(bcp47Tag())(preferences.currency)(isTiny ? 4 : 2).format(amount);
+  const text = moneyFormat(bcp47Tag())(preferences.currency)(isTiny ? 4 : 2).format(amount);
+  // Within Arabic text the last sign would move to the front, and "US$" read "$US".
+  return text.replace(/(?<=US)\$$/, "$$\u200e");
 }
 
 export const displayCurrencyRate = ({ currency, usdRate }: CurrencyPreferences): number =>

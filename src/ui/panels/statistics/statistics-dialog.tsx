@@ -75,7 +75,7 @@ export function StatisticsDialog({ host, scope, onScope, onClose }: StatisticsDi
       <div className={styles.head}>
         <ChartIcon size={17} />
         <h2 id={titleId}>{t("panel.stats.dialogTitle")}</h2>
-        <span className={styles.subtitle} title={subtitle}>
+        <span dir="auto" className={styles.subtitle} title={subtitle}>
           {subtitle}
         </span>
         <IconButton
