@@ -174,6 +174,24 @@ test("a language that is written from right to left mirrors the window", async (
   }
 });
 
+test("wide side columns give way to the conversation in a zoomed window", async ({
+  application: { page },
+}) => {
+  await page.evaluate(() => localStorage.setItem("orvane.layout", '{ "sidebar": 420, "panel": 640 }'));
+  await page.evaluate(() => window.orvane.setPreferences({ uiZoom: 150 }));
+  await page.reload();
+  try {
+    await page.getByRole("button", { name: /^Account menu/ }).press("Control+b");
+    await page.getByRole("complementary", { name: "Details" }).waitFor();
+    const width = () => page.getByRole("main").evaluate((column) => column.clientWidth);
+    await expect.poll(width).toBeGreaterThanOrEqual(300);
+  } finally {
+    await page.evaluate(() => localStorage.removeItem("orvane.layout"));
+    await page.evaluate(() => window.orvane.setPreferences({ uiZoom: 100 }));
+    await page.reload();
+  }
+});
+
 test("the command palette keeps the focus until it is closed", async ({ application: { page } }) => {
   await page.keyboard.press("Control+K");
   const palette = page.getByRole("dialog", { name: "Command palette" });

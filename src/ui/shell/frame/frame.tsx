@@ -6,7 +6,7 @@ import { useLocale } from "../../base/state/locale.tsx";
 import { useWithShortcut } from "../../base/state/use-with-shortcut.ts";
 import { shownDetailTab } from "../panels/detail-tabs.ts";
 import { RightPanel } from "../panels/right-panel.tsx";
-import { hideSidebarId, showSidebarId } from "../workbench/layout.ts";
+import { hideSidebarId, showSidebarId, widthLimits } from "../workbench/layout.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./frame.module.css";
@@ -15,6 +15,12 @@ import { PanelResizer, SidebarResizer } from "./resizers.tsx";
 /** The conversation keeps at least this much beside the browser. */
 const columnBesideBrowser = 420;
 const narrowestBrowser = 320;
+
+/**
+ * What the main column keeps in a small or zoomed window: the panel and then the sidebar give way to it, as far
+ * as their own limits allow.
+ */
+const narrowestColumn = 300;
 
 export interface FrameProps {
   /** Gets the button that hides it. */
@@ -31,11 +37,13 @@ export function Frame({ sidebar, children }: FrameProps) {
   const isFullScreen = useWorkbenchState((state) => state.isFullScreen);
   const shell = useFocusAcrossSidebar(sidebarShown);
 
-  const sidebarWidth = sidebarShown ? widths.sidebar : 0;
-  const room = `calc(100vw - ${sidebarWidth + columnBesideBrowser}px)`;
-  const panelWidth = panel?.isWide
-    ? `max(${narrowestBrowser}px, min(${widths.browser}px, ${room}))`
-    : `${widths.panel}px`;
+  const narrowestPanel = panel?.isWide ? narrowestBrowser : widthLimits.panel.min;
+  const kept = narrowestColumn + (panel ? narrowestPanel : 0);
+  const shownSidebar = `max(${widthLimits.sidebar.min}px, min(${widths.sidebar}px, 100vw - ${kept}px))`;
+  const sidebarWidth = sidebarShown ? shownSidebar : "0px";
+  const wanted = panel?.isWide ? widths.browser : widths.panel;
+  const room = `100vw - ${sidebarWidth} - ${panel?.isWide ? columnBesideBrowser : narrowestColumn}px`;
+  const panelWidth = `max(${narrowestPanel}px, min(${wanted}px, ${room}))`;
 
   return (
     <div
@@ -46,12 +54,12 @@ export function Frame({ sidebar, children }: FrameProps) {
       )}
       style={
         {
-          gridTemplateColumns: `${sidebarWidth}px minmax(0, 1fr)${panel ? ` ${panelWidth}` : ""}`,
-          "--sidebar-width": `${widths.sidebar}px`,
+          gridTemplateColumns: `${sidebarWidth} minmax(0, 1fr)${panel ? ` ${panelWidth}` : ""}`,
+          "--sidebar-width": shownSidebar,
         } as CSSProperties
       }
     >
-      {sidebarShown && <SidebarResizer />}
+      {sidebarShown && <SidebarResizer width={shownSidebar} />}
       {panel && <PanelResizer column={panel.isWide ? "browser" : "panel"} width={panelWidth} />}
       <div ref={shell} className={styles.sidebarShell} inert={!sidebarShown} aria-hidden={!sidebarShown}>
         <div className={styles.sidebar}>{sidebar(<HideSidebarButton />)}</div>

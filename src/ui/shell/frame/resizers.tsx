@@ -4,15 +4,16 @@ import { type ColumnName, widthLimits } from "../workbench/layout.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./frame.module.css";
 
-export function SidebarResizer() {
+/** Their widths are those that the grid draws: in a narrow window the columns get less than the person chose. */
+export function SidebarResizer({ width }: { readonly width: string }) {
   const { t } = useLocale();
-  const width = useWorkbenchState((state) => state.widths.sidebar);
+  const wanted = useWorkbenchState((state) => state.widths.sidebar);
   return (
     <Resizer
       column="sidebar"
       label={t("wb.app.sidebarWidthLabel")}
-      width={width}
-      style={{ insetInlineStart: width - 3 }}
+      width={wanted}
+      style={{ insetInlineStart: `calc(${width} - 3px)` }}
     />
   );
 }
@@ -22,7 +23,6 @@ export function PanelResizer({
   width,
 }: {
   readonly column: "panel" | "browser";
-  /** As the grid draws it: a narrow window leaves the browser less than it wants. */
   readonly width: string;
 }) {
   const { t } = useLocale();
