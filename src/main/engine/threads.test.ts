@@ -56,6 +56,18 @@ test("a deleted task stops and goes to the trash with all that was said in it, a
   expect(saidIn(gateway)).toEqual(["Do it", "Hello.", "Wait", "Are you there?"]);
 });
 
+test("a message that comes while its task is being deleted starts no agent", async () => {
+  const { engine, gateway, request, idle, send } = await openTestEngine({
+    replies: [{ text: "Hello." }],
+    trash: () => expect(send(threadId, "Go on")).rejects.toThrow("Task not found."),
+  });
+  const threadId: string = await engine.startThread(request());
+  await idle(threadId);
+  expect(await engine.deleteThreads([threadId])).toBe(1);
+  expect(engine.runningThreads()).toEqual([]);
+  expect(gateway.chats).toHaveLength(1);
+});
+
 test("a task that a crash cut off is at rest, and its queue waits for the person", async () => {
   const first = await openTestEngine({
     replies: [{ text: "Now", toolCalls: [{ name: "run_commands", input: { commands: ["sleep 60"] } }] }],

@@ -13,14 +13,16 @@ export async function deleteThreads(context: EngineContext, threadIds: readonly 
   try {
     for (const id of threadIds) {
       const thread = await threads.load(id, "ask");
-      await stopThread(context, id);
-      await dropSession(context, thread);
-      const { worktree } = thread.summary;
-      if (worktree && !worktree.removed) await worktrees.remove(thread);
-      threads.remove(thread);
-      await settings.trashThread(id, trash);
-      await runtime.discardSessions(id, trash);
-      await keepSpending(settings, thread.summary);
+      await threads.whileDeleting(id, async () => {
+        await stopThread(context, id);
+        await dropSession(context, thread);
+        const { worktree } = thread.summary;
+        if (worktree && !worktree.removed) await worktrees.remove(thread);
+        threads.remove(thread);
+        await settings.trashThread(id, trash);
+        await runtime.discardSessions(id, trash);
+        await keepSpending(settings, thread.summary);
+      });
       deleted++;
     }
   } finally {

@@ -19,6 +19,7 @@ const saveAfterMs = 1_000;
 export class ThreadRecords {
   private readonly threads = new Map<string, LiveThread>();
   private readonly loading = new Map<string, Promise<LiveThread | undefined>>();
+  private readonly leaving = new Set<string>();
   private readonly sessions = new Map<string, LiveThread>();
   private readonly unpushed = new Set<LiveThread>();
   private readonly unsaved = new Set<LiveThread>();
@@ -57,6 +58,7 @@ export class ThreadRecords {
 
   /** Two callers at once get the same thread. */
   loadIfThere(id: string, mode: AgentMode): Promise<LiveThread | undefined> {
+    if (this.leaving.has(id)) return Promise.resolve(undefined);
     const known = this.threads.get(id);
     if (known) return Promise.resolve(known);
     const loading = this.loading.get(id) ?? this.read(id, mode).finally(() => this.loading.delete(id));
@@ -74,6 +76,12 @@ export class ThreadRecords {
     const thread = new LiveThread(state, mode, (changed) => this.recordChange(changed));
     this.threads.set(thread.id, thread);
     return thread;
+  }
+
+  /** Meanwhile the thread can't be loaded, so that a message which is sent just now starts no agent in it. */
+  async whileDeleting(id: string, work: () => Promise<void>): Promise<void> {
+    this.leaving.add(id);
+    await work().finally(() => this.leaving.delete(id));
   }
 
   /** Forgets a thread, including its pending pushes and writes. */
