@@ -44,7 +44,7 @@ export async function steerRun(
   }
   queueMessage(thread, request, queueId);
   thread.addNotice(translate("core.fixes.steerQueued"));
-  // The run may have ended meanwhile, before this message was in the queue.
-  if (run?.ending === "done") drainQueue(context, thread);
+  // The run, or the work on the thread itself, may have ended before this message was in the queue.
+  if (run?.ending === "done" || run?.occupation) drainQueue(context, thread);
   else if (run?.isOver) pauseQueue(thread);
 }
