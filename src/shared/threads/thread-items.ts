@@ -116,4 +116,6 @@ export interface RunRecord {
   readonly after?: string;
   readonly files: readonly FileChange[];
   readonly undone?: boolean;
+  /** When it was last undone or redone. */
+  readonly toggledAt?: number;
 }

@@ -49,9 +49,10 @@ export function findOtherChanges(
 ): (path: string) => boolean {
   const own = recordedRuns(state).find(({ message }) => message.id === id);
   if (!own?.record.after) return () => true;
-  const meanwhile = otherRuns.filter(
-    ({ message }) => (message.at ?? 0) <= endedAt && (message.endedAt ?? Number.POSITIVE_INFINITY) >= at,
-  );
+  const meanwhile = otherRuns.filter(({ message, record: { toggledAt = 0 } }) => {
+    const wasAtWork = (message.at ?? 0) <= endedAt && (message.endedAt ?? Number.POSITIVE_INFINITY) >= at;
+    return wasAtWork || (toggledAt >= at && toggledAt <= endedAt);
+  });
   return (path) =>
     meanwhile.some(({ record, edited }) => {
       if (edited.has(path)) return true;

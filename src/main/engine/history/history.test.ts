@@ -138,6 +138,23 @@ test("the last message is taken back, also from an agent at work", async () => {
   expect(linesOf((await engine.getThread(id)) as ThreadState)).toEqual(["user Hi", "assistant Hello."]);
 });
 
+test("taking back a message that joined a run tells that the run's changes stay", async () => {
+  const gate = closedGate();
+  const { engine, request, send, seen, folder } = await openRepositoryEngine(
+    { "a.txt": "one\n" },
+    { replies: [{ text: "I will.", ...writes("a.txt", "two"), endsAfter: gate.opened }, { text: "Done." }] },
+  );
+  const id = await engine.startThread(request({ projectPath: folder }));
+  await seen(id, ({ items }) => items.length > 1);
+  await send(id, "Quick", { delivery: "steer" });
+  gate.open();
+  const thread = await seen(id, ({ running }) => !running);
+  expect(await engine.rewindLastMessage(id, messageId(thread, "Quick"))).toEqual({
+    text: "Quick",
+    filesKept: true,
+  });
+});
+
 test("taking back a message that no agent has read leaves the agent's history as it is", async () => {
   let isBlocked = false;
   const toolsFor = async () => (isBlocked ? new Promise<never>(() => {}) : []);
@@ -254,4 +271,22 @@ test("undoing a run asks before it reverts what another task does in the folder 
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("1\n");
   expect(await engine.undoRun({ ...undo, force: true })).toEqual({ files: 2 });
   expect(await readFile(join(bin, "b.txt"), "utf8")).toBe("1\n");
+});
+
+test("undoing a run asks before it brings back what was undone while it went on", async () => {
+  const gate = closedGate();
+  const { engine, gateway, start, request, idle, folder } = await openRepositoryEngine(
+    { "a.txt": "0\n", "b.txt": "0\n" },
+    { replies: [writes("a.txt", "1"), { text: "Done." }] },
+  );
+  const first = await start();
+  gateway.answer({ ...writes("b.txt", "1"), endsAfter: gate.opened }, { text: "Done." });
+  const second = await engine.startThread(request({ projectPath: folder }));
+  await expect.poll(() => gateway.chats.length).toBe(3);
+  await expect.poll(async () => (await engine.getThread(second))?.items[0]).toHaveProperty("run");
+  await engine.undoRun({ threadId: first.summary.id, itemId: messageId(first) });
+  gate.open();
+  const undo = { threadId: second, itemId: messageId(await idle(second)) };
+  expect(await engine.undoRun(undo)).toEqual({ conflicts: ["a.txt"] });
+  expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("0\n");
 });

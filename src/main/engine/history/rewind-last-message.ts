@@ -47,6 +47,9 @@ export async function rewindLastMessage(
     }
     await dropSession(context, thread);
     const kept = itemsBefore(thread, itemId);
+    // A message that joined a run has no record of its own.
+    const records = kept.flatMap((each) => (each.kind === "user" && each.run) || []);
+    const run = item.steered ? records.at(-1) : item.run;
     const seedMessages = digestHistory(kept);
     thread.change({
       items: kept,
@@ -54,7 +57,7 @@ export async function rewindLastMessage(
       sessionId: undefined,
       seedMessages: seedMessages.length > 0 ? seedMessages : undefined,
     });
-    return { text: item.text, filesKept: (item.run?.files.length ?? 0) > 0 };
+    return { text: item.text, filesKept: (run?.files.length ?? 0) > 0 };
   });
 }
 

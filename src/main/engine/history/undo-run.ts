@@ -42,7 +42,7 @@ export async function undoRun(
     const conflicts = await snapshots.restore(cwd, [step], force);
     if (conflicts.length > 0 && !force) return { conflicts };
     const count = run.files.length;
-    thread.changeItem("user", itemId, { run: { ...run, undone: !redo } });
+    thread.changeItem("user", itemId, { run: { ...run, undone: !redo, toggledAt: Date.now() } });
     thread.addNotice(translate(`core.engine.notices.${redo ? "redone" : "undone"}`, { count }));
     return { files: count };
   });
