@@ -72,7 +72,10 @@ test("an agent works on a server once the person has trusted it", async ({ appli
   });
 
   const commands = ["pwd > where.txt"];
-  gateway.answer({ toolCalls: [{ name: "run_commands", input: { commands } }] }, { text: "Done." });
+  gateway.answer(
+    { toolCalls: [{ name: "run_commands", input: { commands } }] },
+    { text: "See [the file](where.txt)." },
+  );
   await application.page.evaluate(async (projectPath) => {
     const [model] = (await window.orvane.listModels()).models;
     const answer = await window.orvane.startThread({
@@ -87,4 +90,10 @@ test("an agent works on a server once the person has trusted it", async ({ appli
   }, added.path);
   const where = () => readFile(join(project, "where.txt"), "utf8").catch(() => "");
   await expect.poll(where).toBe(`${project}\n`);
+
+  const { page } = application;
+  await page.reload();
+  await page.getByRole("button", { name: /^Where are you/ }).click();
+  await page.getByRole("link", { name: "the file" }).click();
+  await page.getByText("This project is on a server.").waitFor();
 });

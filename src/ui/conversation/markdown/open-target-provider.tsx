@@ -13,19 +13,27 @@ import {
 export interface OpenTargetProviderProps extends Pick<OpenTarget, "open" | "root"> {
   /** Opens a file of the working folder in the editor. */
   readonly openFile: (path: string, line?: number) => unknown;
+  /** The files are on a server. One on this computer may have the same path, and must not be taken for it. */
+  readonly isRemote: boolean;
   readonly children: ReactNode;
 }
 
 /** Lets everything inside it open addresses and files. What an agent has named opens only with consent. */
-export function OpenTargetProvider({ open, openFile, root, children }: OpenTargetProviderProps) {
+export function OpenTargetProvider(props: OpenTargetProviderProps) {
+  const { open, openFile, isRemote, root, children } = props;
   const [asked, setAsked] = useState<string>();
   const value = useMemo<OpenTarget>(
     () => ({
       open,
-      root,
-      openNamed: (target) => (isWebAddress(target) ? void open(target) : setAsked(target)),
+      root: isRemote ? undefined : root,
+      openNamed: (target) => {
+        if (isWebAddress(target)) void open(target);
+        // It tells the person why it can't.
+        else if (isRemote) openFile(target);
+        else setAsked(target);
+      },
     }),
-    [open, root],
+    [open, openFile, isRemote, root],
   );
   return (
     <OpenTargetContext value={value}>

@@ -6,7 +6,7 @@ export interface OpenTarget {
   open(target: string): Promise<boolean>;
   /** The same for what an agent has named: what lies on this computer opens only after the person has said so. */
   openNamed(target: string): void;
-  /** The task's working folder. */
+  /** The task's working folder, if it is on this computer. */
   readonly root?: string | undefined;
 }
 

@@ -7,15 +7,11 @@ import { usePictureFile } from "../markdown/use-picture-file.ts";
 import { baseName } from "../tools/paths.ts";
 import styles from "./created-images.module.css";
 
-export interface CreatedImagesProps {
-  readonly paths: readonly string[];
-  readonly root?: string | undefined;
-}
-
-/** The pictures that the agent made in a turn. */
-export function CreatedImages({ paths, root }: CreatedImagesProps) {
+/** The pictures that the agent made in a turn. Those on a server can't be shown. */
+export function CreatedImages({ paths }: { readonly paths: readonly string[] }) {
   const { t } = useLocale();
-  if (paths.length === 0) return null;
+  const { root } = useContext(OpenTargetContext);
+  if (paths.length === 0 || !root) return null;
   const title = t("panel.thread.createdImages.title", { count: paths.length });
   return (
     <section className={styles.images} aria-label={title}>
@@ -32,10 +28,10 @@ export function CreatedImages({ paths, root }: CreatedImagesProps) {
   );
 }
 
-function CreatedImage({ path, root }: { readonly path: string; readonly root?: string | undefined }) {
+function CreatedImage({ path, root }: { readonly path: string; readonly root: string }) {
   const { t } = useLocale();
   const { open } = useContext(OpenTargetContext);
-  const fullPath = path.startsWith("/") || !root ? path : `${root}/${path}`;
+  const fullPath = path.startsWith("/") ? path : `${root}/${path}`;
   const picture = usePictureFile(root, fullPath);
   const name = baseName(path);
   return (

@@ -92,7 +92,7 @@ function RowView(props: RowListProps & { readonly row: ThreadRow; readonly facts
     case "turn-end":
       return (
         <>
-          <CreatedImages paths={row.images} root={root} />
+          <CreatedImages paths={row.images} />
           {row.message.run && (
             <RunCard
               item={row.message}

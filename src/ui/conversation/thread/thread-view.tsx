@@ -29,6 +29,8 @@ export interface ThreadViewProps {
   readonly items: readonly ThreadItem[];
   /** The task's working folder. */
   readonly projectPath: string;
+  /** That folder is on a server. */
+  readonly isRemote?: boolean;
   readonly running: boolean;
   /** When the current run began. */
   readonly startedAt?: number | undefined;
@@ -126,7 +128,12 @@ export function ThreadView(props: ThreadViewProps) {
   const last = items.at(-1);
   const isAnswering = last?.kind === "assistant" && last.streaming;
   return (
-    <OpenTargetProvider open={actions.onOpenTarget} openFile={actions.onOpenFile} root={projectPath}>
+    <OpenTargetProvider
+      open={actions.onOpenTarget}
+      openFile={actions.onOpenFile}
+      isRemote={props.isRemote ?? false}
+      root={projectPath}
+    >
       <RememberedStates value={remembered}>
         <div className={styles.view} {...approvalKeyArea}>
           {searchOpen && (

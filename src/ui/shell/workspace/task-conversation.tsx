@@ -26,6 +26,7 @@ export function TaskConversation({ threadId }: { readonly threadId: string }) {
       mode={mode}
       items={thread.items}
       projectPath={folder ?? thread.summary.cwd}
+      isRemote={thread.summary.remote !== undefined}
       running={thread.running}
       startedAt={thread.startedAt}
       approvals={approvals.filter((request) => request.threadId === threadId)}
