@@ -15,10 +15,18 @@ export interface Place {
   readonly disk: Disk;
 }
 
-export function placeOf(cwd: string, disk: Disk, options: Partial<Place> = {}): Place {
-  const { ownFolder = cwd, home = homedir(), platform = process.platform } = options;
+export function placeOf(
+  cwd: string,
+  disk: Disk,
+  options: Partial<Place> & { readonly isRemote?: boolean } = {},
+): Place {
+  const usualHome = (options.isRemote && homeAround(cwd)) || homedir();
+  const { ownFolder = cwd, home = usualHome, platform = process.platform } = options;
   return { cwd, ownFolder, home, platform, disk };
 }
+
+/** On a server, the person has another home folder than here. Most projects are inside it. */
+const homeAround = (cwd: string) => /^\/(?:home\/[^/]+|Users\/[^/]+|root)(?=\/|$)/.exec(cwd)?.[0];
 
 /**
  * Returns the absolute path with ".." left in, because ".." applies only after the links before it are
