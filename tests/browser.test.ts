@@ -301,6 +301,27 @@ test("the panel is a browser for the person, whose clipboard no agent gets", asy
   await expect.poll(told(site, "name")).toBe("z");
 });
 
+test("in the browser, the keys for reloading reload the page and not the window", async ({
+  application: { page },
+  site,
+}) => {
+  await startAfresh(page);
+  await page.keyboard.press("Control+k");
+  await page.getByRole("option", { name: /Open built-in browser/ }).click();
+  let loads = 0;
+  const url = site.add((response) => response.end(`<title>Load ${++loads}</title>`));
+  await page.evaluate((address) => window.orvane.browserNewTab(address), url);
+  const panel = page.getByRole("complementary", { name: "Details" });
+  await panel.getByRole("tab", { name: "Load 1" }).waitFor();
+  await picture(page).click();
+  await page.keyboard.press("F5");
+  await panel.getByRole("tab", { name: "Load 2" }).waitFor();
+  await page.keyboard.press("Control+r");
+  await panel.getByRole("tab", { name: "Load 3" }).waitFor();
+  await panel.getByRole("textbox", { name: "Address" }).press("Control+r");
+  await panel.getByRole("tab", { name: "Load 4" }).waitFor();
+});
+
 test("the shown tab stays in view when the window becomes narrower", async ({ application }) => {
   const { page } = application;
   await startAfresh(page);

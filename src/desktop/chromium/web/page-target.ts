@@ -179,7 +179,7 @@ export class PageTarget {
     const { address } = this;
     const code = await this.frames.run(`document.querySelector(".error-code")?.textContent.trim() ?? ""`);
     if (this.failure !== "unreachable" || this.address !== address || this.isNavigating) return;
-    const reason = String(code);
+    const reason = String(code).replace("net::", "");
     const isFileRedirect = reason === "ERR_UNSAFE_REDIRECT";
     this.events.emit(
       isFileRedirect ? { kind: "local-file-refused" } : { kind: "load-failed", address, reason },

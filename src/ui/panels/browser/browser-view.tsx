@@ -11,6 +11,7 @@ import { BrowserToolbar } from "./browser-toolbar.tsx";
 import styles from "./browser-view.module.css";
 import { HandOverCard } from "./hand-over-card.tsx";
 import { usePageBounds } from "./use-page-bounds.ts";
+import { useReloadKeys } from "./use-reload-keys.ts";
 
 export interface BrowserViewProps {
   readonly host: PanelHost;
@@ -25,6 +26,7 @@ export function BrowserView({ host, store }: BrowserViewProps) {
   const tab = tabs.find(({ id }) => id === activeId);
   const [localError, setLocalError] = useState<{ readonly text: string; readonly tabId?: string }>();
   const addressField = useRef<HTMLInputElement>(null);
+  const bars = useRef<HTMLDivElement>(null);
   const pageArea = useRef<HTMLDivElement>(null);
   usePageBounds(pageArea, tab !== undefined, orvane.browserSetBounds);
 
@@ -35,6 +37,7 @@ export function BrowserView({ host, store }: BrowserViewProps) {
     setLocalError(undefined);
     if (tab) showFailure(await orvane.browserCommand({ tabId: tab.id, command: name }));
   };
+  useReloadKeys(bars, () => command("reload"));
   const open = async (url: string) => {
     setLocalError(undefined);
     showFailure(await (tab ? orvane.browserNavigate({ tabId: tab.id, url }) : orvane.browserNewTab(url)));
@@ -48,7 +51,7 @@ export function BrowserView({ host, store }: BrowserViewProps) {
   const ownError = localError?.tabId === tab?.id ? localError?.text : undefined;
   const error = ownError ?? tab?.error;
   return (
-    <div className={styles.browser}>
+    <div ref={bars} className={styles.browser}>
       <BrowserTabs tabs={tabs} activeId={activeId} orvane={orvane} onNewTab={openTab} />
       <BrowserToolbar tab={tab} addressField={addressField} onOpen={open} onCommand={command} />
       {takeover && <HandOverCard host={host} takeover={takeover} />}
