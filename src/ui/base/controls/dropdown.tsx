@@ -59,7 +59,7 @@ export function Dropdown(props: DropdownProps) {
         }}
       >
         {icon}
-        <span className={chipStyles.text}>
+        <span dir="auto" className={chipStyles.text}>
           {props.chipLabel?.(selected) ?? selected?.label ?? placeholder}
         </span>
         <ChevronDownIcon size={13} className={chipStyles.chevron} />

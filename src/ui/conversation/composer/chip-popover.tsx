@@ -63,7 +63,9 @@ export function ChipPopover({ text, icon, label, hint, disabled, look = "chip", 
         {icon}
         {text && (
           <>
-            <span className={chipStyles.text}>{text}</span>
+            <span dir="auto" className={chipStyles.text}>
+              {text}
+            </span>
             <ChevronDownIcon size={look === "text" ? 12 : 13} className={chipStyles.chevron} />
           </>
         )}

@@ -58,10 +58,11 @@ export function CardDetail({ isCode, children }: CardDetailProps) {
   if (!isCode) return <p className={styles.detail}>{children}</p>;
   return (
     <p
+      dir="ltr"
       title={typeof children === "string" ? children : undefined}
       className={joinClasses(styles.detail, styles.code, "selectable")}
     >
-      <bdi dir="ltr">{children}</bdi>
+      {children}
     </p>
   );
 }

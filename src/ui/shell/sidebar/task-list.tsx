@@ -225,6 +225,7 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
             {selectedProject && (
               <button
                 type="button"
+                dir="auto"
                 className={styles.scope}
                 aria-pressed={showsAll}
                 title={t(showsAll ? "wb.sidebar.showSelectedProjectOnly" : "wb.sidebar.showAllProjects")}

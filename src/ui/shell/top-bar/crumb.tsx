@@ -30,7 +30,7 @@ export function Crumb() {
     return (
       <span className={styles.crumb} title={folder}>
         <Icon size={13} />
-        <span>{folderLabel(folder, project, summary)}</span>
+        <span dir="auto">{folderLabel(folder, project, summary)}</span>
       </span>
     );
   }
@@ -39,7 +39,7 @@ export function Crumb() {
     return (
       <span className={styles.crumb} title={`${connection?.host ?? ""}:${remote.path}`}>
         <ServerIcon size={13} />
-        <span>{`${lastSegment(remote.path)} · ${connection?.name ?? remote.connectionId}`}</span>
+        <span dir="auto">{`${lastSegment(remote.path)} · ${connection?.name ?? remote.connectionId}`}</span>
       </span>
     );
   }
