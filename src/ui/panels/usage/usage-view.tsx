@@ -121,7 +121,7 @@ function ModelCard({ model, showsFeeNote }: { readonly model: Model; readonly sh
   const preferences = usePreferences();
   return (
     <section className={details.card} aria-label={model.name}>
-      <div className={details.row}>
+      <div className={styles.model}>
         <h2 className={details.heading}>{model.name}</h2>
         <span className={details.note}>{model.provider}</span>
       </div>
