@@ -67,9 +67,7 @@ export class X11Window implements SystemWindow {
   }
 
   hide(): Promise<void> {
-    return this.do(() => {
-      if (this.isShown) void this.withdraw();
-    });
+    return this.do(() => (this.isShown ? this.withdraw() : undefined));
   }
 
   putAway(): Promise<void> {
@@ -109,9 +107,7 @@ export class X11Window implements SystemWindow {
    * window was caught late, or hidden again at once.
    */
   noticeFrame(): void {
-    void this.do(() => {
-      if (!this.isShown) void this.withdraw();
-    });
+    void this.do(() => (this.isShown ? undefined : this.withdraw()));
   }
 
   activate(): Promise<void> {
