@@ -56,6 +56,14 @@ test("a deleted task stops and goes to the trash with all that was said in it, a
   expect(saidIn(gateway)).toEqual(["Do it", "Hello.", "Wait", "Are you there?"]);
 });
 
+test("a task that begins just as the application quits is on the disk", async () => {
+  const { engine, request, gateway, settings } = await openTestEngine({ replies: [{ text: "Hello." }] });
+  const threadId = await engine.startThread(request());
+  await engine.dispose();
+  const later = await openTestEngine({ userData: settings.userData, gateway });
+  expect((await later.engine.getThread(threadId))?.items[0]).toMatchObject({ text: "Do it" });
+});
+
 test("a message that comes while its task is being deleted starts no agent", async () => {
   const { engine, gateway, request, idle, send } = await openTestEngine({
     replies: [{ text: "Hello." }],

@@ -23,6 +23,7 @@ export class ThreadRecords {
   private readonly sessions = new Map<string, LiveThread>();
   private readonly unpushed = new Set<LiveThread>();
   private readonly unsaved = new Set<LiveThread>();
+  private readonly saving = new Set<Promise<void>>();
   /** Threads whose latest write failed, and which show a notice about it. */
   private readonly failing = new WeakSet<LiveThread>();
   private pushTimer?: NodeJS.Timeout;
@@ -171,12 +172,16 @@ export class ThreadRecords {
   /** What could not be written stays marked, and is tried again until it is on the disk. */
   private async save(thread: LiveThread): Promise<void> {
     this.unsaved.delete(thread);
+    const saving = this.files.saveThread(thread.state);
+    this.saving.add(saving);
     try {
-      await this.files.saveThread(thread.state);
+      await saving;
       if (this.failing.delete(thread)) thread.addNotice(translate("core.engine.notices.savedAgain"), "info");
     } catch (error) {
       if (this.threads.get(thread.id) === thread) this.recordFailedSave(thread, error);
       throw error;
+    } finally {
+      this.saving.delete(saving);
     }
   }
 
@@ -198,6 +203,8 @@ export class ThreadRecords {
   async flush(): Promise<void> {
     this.pushChanges();
     await this.saveChanges();
+    // What others are saving counts too: nobody else waits for it when the application quits.
+    await Promise.allSettled(this.saving);
   }
 }
 
