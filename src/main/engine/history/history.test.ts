@@ -138,6 +138,22 @@ test("the last message is taken back, also from an agent at work", async () => {
   expect(linesOf((await engine.getThread(id)) as ThreadState)).toEqual(["user Hi", "assistant Hello."]);
 });
 
+test("taking back a message whose run failed at once leaves the agent all that it knew", async () => {
+  const { engine, gateway, start, send, seen, sendAndWait } = await openRepositoryEngine(
+    { "a.txt": "one\n" },
+    { replies: [writes("a.txt", "two"), { text: "Hello." }] },
+  );
+  const { id } = (await start("Hi")).summary;
+  gateway.answer({ status: 500, body: {} });
+  await send(id, "Oops");
+  const thread = await seen(id, (state) => !state.running && messageId(state, "Oops") !== "");
+  await engine.rewindLastMessage(id, messageId(thread, "Oops"));
+  gateway.answer({ text: "Yes." });
+  await sendAndWait(id, "Go on");
+  const roles = gateway.chats.at(-1)?.messages.map(({ role }) => role);
+  expect(roles).toEqual(["user", "assistant", "tool", "assistant", "user"]);
+});
+
 test("taking back a message that joined a run tells that the run's changes stay", async () => {
   const gate = closedGate();
   const { engine, request, send, seen, folder } = await openRepositoryEngine(

@@ -1,6 +1,6 @@
 import { textOf } from "../../../agent/history.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import type { Checkpoint, RunRecord, ThreadItem, UserItem } from "../../../shared/threads/thread-items.ts";
+import type { Checkpoint, ThreadItem, UserItem } from "../../../shared/threads/thread-items.ts";
 import { AgentSession } from "../agent-session.ts";
 import { agentRules } from "../agent-texts.ts";
 import type { EngineContext } from "../engine-context.ts";
@@ -31,11 +31,15 @@ export async function restoreCheckpoint(
   });
 }
 
-/** Whether the state before the message is known. */
-export const hasCheckpoint = (item: UserItem): item is CheckpointItem =>
-  item.checkpoint !== undefined && item.run !== undefined;
+/** Whether the state before the message is known. A run that ended before its snapshot has changed no file. */
+export function hasCheckpoint({ state }: LiveThread, item: UserItem): item is CheckpointItem {
+  if (!item.checkpoint || item.run) return item.checkpoint !== undefined;
+  const later = state.items.slice(state.items.findIndex(({ id }) => id === item.id) + 1);
+  const next = later.findIndex((each) => each.kind === "user" && !each.steered);
+  return !later.slice(0, next < 0 ? undefined : next).some(({ kind }) => kind === "tool");
+}
 
-type CheckpointItem = UserItem & { readonly checkpoint: Checkpoint; readonly run: RunRecord };
+type CheckpointItem = UserItem & { readonly checkpoint: Checkpoint };
 
 /**
  * Call only while the thread is occupied. On any failure the thread is unchanged. Unless forced, it does
@@ -50,7 +54,7 @@ export async function restoreItem(
 ): Promise<readonly string[]> {
   const { runtime, threads } = context;
   const { cwd } = thread.summary;
-  if (!hasCheckpoint(item) || !(await snapshots.has(cwd, item.run.before))) {
+  if (!hasCheckpoint(thread, item) || (item.run && !(await snapshots.has(cwd, item.run.before)))) {
     throw new Error(translate("core.engine.errors.noCheckpoint"));
   }
   const session = await openEarlierSession(context, thread, item.checkpoint);
