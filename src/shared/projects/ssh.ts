@@ -66,3 +66,5 @@ export const sshAddress = ({ user, host, port }: SshConnection): string =>
 /** How a project on a server is listed among the others. */
 export const remoteProjectPath = (connectionId: string, folder: string): string =>
   `ssh://${connectionId}${folder.startsWith("/") ? "" : "/"}${folder}`;
+
+export const isRemoteProjectPath = (path: string): boolean => path.startsWith("ssh://");

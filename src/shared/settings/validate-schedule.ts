@@ -1,4 +1,5 @@
 import { isRecord } from "../is-record.ts";
+import { isRemoteProjectPath } from "../projects/ssh.ts";
 import { isAbsoluteAnyPlatform } from "../system/platform-paths.ts";
 import { translate } from "../texts/translate.ts";
 import { parseCronExpression } from "./cron.ts";
@@ -15,7 +16,8 @@ export function validateSchedule(input: unknown): CheckedSchedule {
   const name = text(input.name, 80);
   if (name === "") return refuse(translate("core.schedules.errors.emptyName"));
   const projectPath = text(input.projectPath);
-  if (!isAbsoluteAnyPlatform(projectPath) || projectPath.includes("\0")) {
+  const isPlace = isAbsoluteAnyPlatform(projectPath) || isRemoteProjectPath(projectPath);
+  if (!isPlace || projectPath.includes("\0")) {
     return refuse(translate("core.schedules.errors.invalidProject"));
   }
   const prompt = text(input.prompt, 8000);

@@ -107,6 +107,17 @@ test.each([
   },
 );
 
+test("a schedule can be for a folder on a server", async () => {
+  const { scheduler, settings, engine } = await openScheduler({}, { replies: [{ text: "Done." }] });
+  const { id: connectionId } = await settings.saveSshConnection({ name: "Build", host: "127.0.0.1" });
+  const projectPath = await settings.addRemoteProject(connectionId, "/srv/app");
+  const input = { name: "There", projectPath, prompt: "Check", frequency: "daily" };
+  const { id } = await settings.upsertSchedule(input);
+  await scheduler.runNow(id);
+  await expect.poll(() => settings.getSchedule(id)?.history[0]?.outcome).toBe("done");
+  expect(await engine.listThreads()).toMatchObject([{ remote: { connectionId, path: "/srv/app" } }]);
+});
+
 test("a run that was missed while the computer slept waits until the network is back", async () => {
   const { scheduler, makeDue, latest, gateway } = await openScheduler({ missedPolicy: "run_once" });
   const { url } = gateway;
