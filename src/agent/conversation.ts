@@ -25,6 +25,11 @@ export class Conversation {
     return this.size;
   }
 
+  /** Replaces what is in memory alone, and keeps the known size. */
+  hold(messages: readonly HistoryMessage[]): void {
+    this.current = [...messages];
+  }
+
   append(...messages: readonly HistoryMessage[]): Promise<void> {
     this.current.push(...messages);
     for (const message of messages) this.size += estimateTokens(message.content);

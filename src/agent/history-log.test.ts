@@ -73,3 +73,28 @@ test("a session is restored to before a run, also when its history was compacted
   expect(contentsOf(gateway)).toEqual(["1", "One.", "Something else"]);
   await expect(runtime.restore({ ...agent, sessionId, runCount: 9 })).rejects.toThrow("no run 9");
 });
+
+test("of many sessions only the latest keep their history in memory; an earlier one reads it again", async () => {
+  const { gateway, connection } = await openGateway();
+  const runtime = await openRuntime();
+  const sessionIds: string[] = [];
+  for (let count = 1; count <= 6; count++) {
+    gateway.answer({ text: `Answer ${count}` });
+    const { sessionId, turn } = await runtime.start({ connection, tools: [], prompt: `Task ${count}` });
+    await turn;
+    sessionIds.push(sessionId);
+  }
+  const [oldest = "", next = ""] = sessionIds;
+  // What only the file holds shows where the history comes from.
+  const entry = { kind: "message", message: { role: "user", content: "From the file" } };
+  const appendEntry = (id: string) => appendFile(logOf(runtime.dataFolder, id), `${JSON.stringify(entry)}\n`);
+  await Promise.all([appendEntry(oldest), appendEntry(next)]);
+  const goOn = async (sessionId: string) => {
+    gateway.answer({ text: "Yes." });
+    await runtime.send({ sessionId, prompt: "Still there?" });
+    return contentsOf(gateway);
+  };
+  expect(await goOn(next)).toEqual(["Task 2", "Answer 2", "Still there?"]);
+  expect(await goOn(oldest)).toEqual(["Task 1", "Answer 1", "From the file", "Still there?"]);
+  expect(await goOn(oldest)).toHaveLength(6);
+});

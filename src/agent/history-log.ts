@@ -24,6 +24,15 @@ export class HistoryLog {
     this.path = path;
   }
 
+  /** Whether the file holds everything that was appended. */
+  get isWritten(): boolean {
+    return this.unwritten.length === 0;
+  }
+
+  read(): Promise<LoggedHistory | undefined> {
+    return readHistoryLog(this.path);
+  }
+
   /** Entries that failed to be written are retried, in order, with the next append. */
   append(...entries: readonly LogEntry[]): Promise<void> {
     for (const entry of entries) this.unwritten.push(Buffer.from(`${JSON.stringify(entry)}\n`));

@@ -94,6 +94,9 @@ interface RestoredSession {
   readonly checkpoint?: string;
 }
 
+/** Histories can hold megabytes of pictures, and an application that runs for weeks opens hundreds of sessions. */
+const historiesInMemory = 5;
+
 export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOptions): Runtime {
   const files = new SessionFiles(join(dataFolder, "sessions"));
   const sessions = new Map<string, Session>();
@@ -129,12 +132,21 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
     return session;
   }
 
+  /** Counts the session as the latest one in use. */
+  function use(sessionId: string): Session {
+    const session = find(sessionId);
+    sessions.delete(sessionId);
+    sessions.set(sessionId, session);
+    for (const earlier of [...sessions.values()].slice(0, -historiesInMemory)) earlier.release();
+    return session;
+  }
+
   return {
     async start({ prompt, userImages, owner, initialMessages = [], checkpoint, ...agent }) {
       const message = userMessage(prompt, userImages);
       const sessionId = newSessionId(owner);
-      const session = await open(sessionId, agent, initialMessages);
-      const turn = session.run(message, checkpoint);
+      await open(sessionId, agent, initialMessages);
+      const turn = use(sessionId).run(message, checkpoint);
       // A failure is also emitted as an event, so callers need not await the turn.
       turn.catch(() => {});
       return { sessionId, turn };
@@ -143,7 +155,7 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
     async send({ sessionId, prompt, userImages, delivery, checkpoint, tools }) {
       const message = userMessage(prompt, userImages);
       if (delivery === "steer") return sessions.get(sessionId)?.steer(message) ? "steered" : "missed";
-      return find(sessionId).run(message, checkpoint, tools);
+      return use(sessionId).run(message, checkpoint, tools);
     },
 
     async abort(sessionId, reason = "stopped") {

@@ -30,6 +30,8 @@ interface RunningTurn {
 export class Session {
   private turn?: RunningTurn;
   private runCount = 0;
+  /** The history is only on the disk. */
+  private isReleased = false;
   private agent: AgentSetup;
   private readonly parts: SessionParts;
 
@@ -42,8 +44,16 @@ export class Session {
     return this.turn !== undefined;
   }
 
-  get messages(): readonly HistoryMessage[] {
-    return this.parts.conversation.messages;
+  /** Undefined after `release`. */
+  get messages(): readonly HistoryMessage[] | undefined {
+    return this.isReleased ? undefined : this.parts.conversation.messages;
+  }
+
+  /** Frees the memory that the history of an idle session takes. The next turn reads it again. */
+  release(): void {
+    if (this.turn || this.isReleased || !this.parts.log.isWritten) return;
+    this.isReleased = true;
+    this.parts.conversation.hold([]);
   }
 
   /** Runs one turn. The previous turn must have ended, or have been aborted. */
@@ -81,6 +91,7 @@ export class Session {
     };
     let failure: unknown;
     try {
+      await this.recall();
       // Together they take one write, for which the request waits.
       await Promise.all([this.parts.log.append(run), this.parts.conversation.append(message)]);
       await this.answer(turn, emit);
@@ -102,6 +113,15 @@ export class Session {
     }
     emit({ type: "done" });
     return "done";
+  }
+
+  private async recall(): Promise<void> {
+    if (!this.isReleased) return;
+    const { id, conversation, log } = this.parts;
+    const stored = await log.read();
+    if (!stored) throw new Error(`The history of session ${id} is gone.`);
+    conversation.hold(stored.messages);
+    this.isReleased = false;
   }
 
   private async answer(turn: RunningTurn, emit: (event: AgentEvent) => void): Promise<void> {
