@@ -62,6 +62,8 @@ const toTest = [
   { oneOf: ["xdotool"], packages: ["xdotool"] },
   { oneOf: ["mousepad"], packages: ["mousepad"] },
   { oneOf: ["galculator"], packages: ["galculator"] },
+  { oneOf: ["gnome-text-editor"], packages: ["gnome-text-editor"] },
+  { oneOf: ["featherpad"], packages: ["featherpad"] },
   { oneOf: ["dbus-send"], packages: ["dbus-bin"] },
   { oneOf: ["/usr/libexec/at-spi-bus-launcher"], packages: ["at-spi2-core", "libxtst6"] },
   { oneOf: ["mcs"], packages: ["mono-mcs"] },

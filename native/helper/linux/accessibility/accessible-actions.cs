@@ -16,13 +16,13 @@ namespace Tavrino
         }
 
         /// <summary>
-        /// A GTK 3 action that opens a modal dialog leaves the program deaf to AT-SPI until the dialog is closed,
-        /// and one in a menu leaves the menu open. A real click does neither.
+        /// In GTK 3 and Qt an action that opens a modal dialog is answered only when the dialog is closed, and one in
+        /// a menu leaves the menu open. A real click does neither.
         /// </summary>
         public override void Invoke()
         {
             RequireEnabled();
-            if (window.IsGtk3 || !TryAction(0)) ClickForReal();
+            if (node.App.IsGtk3 || node.App.IsQt || !TryAction(0)) ClickForReal();
         }
 
         public override void Toggle()
@@ -56,8 +56,28 @@ namespace Tavrino
             Func<int, int> inCodePoints = offset => offset - text.Take(offset).Count(char.IsLowSurrogate);
             int from = inCodePoints(start), to = inCodePoints(end);
             if (from == to) return;
-            bool hasSelection = (node.Do("Text.GetNSelections") as int? ?? 0) > 0;
-            Require(hasSelection ? node.Do("Text.SetSelection", 0, from, to) : node.Do("Text.AddSelection", from, to));
+            // GTK 4 only clears the selection when it is told to change it.
+            if (HasSelection() && node.App.IsGtk4) node.Do("Text.RemoveSelection", 0);
+            Require(HasSelection() ? node.Do("Text.SetSelection", 0, from, to) : AddSelection(from, to));
+        }
+
+        bool HasSelection()
+        {
+            return (node.Do("Text.GetNSelections") as int? ?? 0) > 0;
+        }
+
+        object AddSelection(int from, int to)
+        {
+            try
+            {
+                return node.Do("Text.AddSelection", from, to);
+            }
+            catch (TimeoutException)
+            {
+                // Early versions of GTK 4 select the text, but never reply.
+                if (!node.App.IsGtk4) throw;
+                return HasSelection();
+            }
         }
 
         public override void Scroll(bool isVertical, int steps)
@@ -83,7 +103,7 @@ namespace Tavrino
             Foreground.Activate(window.Handle);
             var element = new AutomationElement(this);
             // The place of something that is scrolled away or hidden now belongs to something else.
-            if (!node.Refreshed().Is(AccessibleState.Showing)) throw new RpcError("the element has no position on screen");
+            if (!node.Refreshed().IsShowing) throw new RpcError("the element has no position on screen");
             Mouse.Click(Coordinates.Center(element), "left", 1);
         }
 

@@ -24,7 +24,7 @@ namespace Tavrino
                 { AutomationElement.HelpTextProperty, it => it.node.Property("Accessible", "Description") },
                 { AutomationElement.ControlTypeProperty, it => it.Type() },
                 { AutomationElement.BoundingRectangleProperty, it => it.Frame() },
-                { AutomationElement.IsOffscreenProperty, it => !it.node.Is(State.Showing) },
+                { AutomationElement.IsOffscreenProperty, it => !it.node.IsShowing },
                 { AutomationElement.IsEnabledProperty, it => it.IsEnabled() },
                 { AutomationElement.HasKeyboardFocusProperty, it => it.node.Is(State.Focused) },
                 { AutomationElement.IsPasswordProperty, it => it.Has(AccessibleRole.PasswordText) },
@@ -36,7 +36,7 @@ namespace Tavrino
                 { AutomationElement.IsValuePatternAvailableProperty, it => it.Has(Roles.WithText) },
                 { AutomationElement.IsRangeValuePatternAvailableProperty, it => it.Has(Roles.WithRange) },
                 { AutomationElement.IsScrollPatternAvailableProperty, it => it.Has(AccessibleRole.ScrollPane) },
-                { AutomationElement.IsScrollItemPatternAvailableProperty, it => !it.window.IsGtk3 && it.node.Offers("Component") },
+                { AutomationElement.IsScrollItemPatternAvailableProperty, it => !it.node.App.IsGtk3 && it.node.Offers("Component") },
                 { AutomationElement.IsTextPatternAvailableProperty, it => it.HasReadableText() },
                 { ValuePattern.ValueProperty, it => it.HasReadableText() ? it.ReadText() : null },
                 { ValuePattern.IsReadOnlyProperty, it => !it.node.Is(State.Editable) || !it.node.Offers("EditableText") },
@@ -109,7 +109,7 @@ namespace Tavrino
         /// <summary>GTK calls no tab sensitive.</summary>
         bool IsEnabled()
         {
-            return node.Is(State.Sensitive) || (window.IsGtk3 && Has(AccessibleRole.PageTab));
+            return node.Is(State.Sensitive) || (node.App.IsGtk3 && Has(AccessibleRole.PageTab));
         }
 
         int[] RuntimeId()
@@ -140,9 +140,7 @@ namespace Tavrino
 
         Rect Frame()
         {
-            Rect extents = node.Extents;
-            double scale = window.Scale;
-            return extents.IsEmpty ? extents : new Rect(extents.X * scale, extents.Y * scale, extents.Width * scale, extents.Height * scale);
+            return window.OnScreen(node, window.Scale);
         }
 
         /// <summary>The third field of a binding such as "s;&lt;Alt&gt;f:s;&lt;Primary&gt;s", as "Ctrl+s".</summary>

@@ -5,6 +5,7 @@ namespace Tavrino
     using System.Collections.Concurrent;
     using System.Collections.Generic;
     using System.Linq;
+    using System.Text.RegularExpressions;
     using System.Windows;
     using System.Windows.Automation;
 
@@ -17,18 +18,25 @@ namespace Tavrino
 
         public readonly string BusName;
         readonly Lazy<int> pid;
+        readonly Lazy<string> toolkit;
         BusConnection connection;
 
         AccessibleApp(string busName)
         {
             BusName = busName;
             pid = new Lazy<int>(ReadPid);
+            toolkit = new Lazy<string>(() => Root.Property("Application", "ToolkitName") as string ?? "");
         }
 
         public Accessible Root
         {
             get { return new Accessible(this, RootPath); }
         }
+
+        public bool IsChromium { get { return toolkit.Value == "Chromium"; } }
+        public bool IsGtk3 { get { return toolkit.Value == "gtk"; } }
+        public bool IsQt { get { return toolkit.Value == "Qt"; } }
+        public bool IsGtk4 { get { return toolkit.Value == "GTK"; } }
 
         /// <summary>Chromium and Qt programs offer a tree only when this was switched on before their start.</summary>
         public static void Connect()
@@ -100,14 +108,14 @@ namespace Tavrino
     enum AccessibleState
     {
         Active = 1, Checked = 4, Defunct = 6, Editable = 7, Expandable = 9, Expanded = 10, Focused = 12, Pressed = 20,
-        Selectable = 22, Selected = 23, Sensitive = 24, Showing = 25, Vertical = 29, ManagesDescendants = 31, Indeterminate = 32,
+        Selectable = 22, Selected = 23, Sensitive = 24, Showing = 25, Vertical = 29, Visible = 30, ManagesDescendants = 31, Indeterminate = 32,
     }
 
     /// <summary>One AT-SPI object. It asks each question once; `Refreshed` forgets the answers.</summary>
     sealed class Accessible
     {
         const string Prefix = "org.a11y.atspi.";
-        const uint ScreenCoordinates = 0;
+        const uint ScreenCoordinates = 0, WindowCoordinates = 1;
         /// <summary>A spreadsheet reports millions of children.</summary>
         const int MaxManagedChildren = 1000;
 
@@ -128,7 +136,11 @@ namespace Tavrino
 
         public string Name
         {
-            get { return (Property("Accessible", "Name") as string ?? "").Trim(); }
+            get
+            {
+                string name = (Property("Accessible", "Name") as string ?? "").Trim();
+                return App.IsGtk4 ? NameInGtk4(name) : name;
+            }
         }
 
         public AccessibleRole Role
@@ -136,12 +148,22 @@ namespace Tavrino
             get { return (AccessibleRole)(Ask("Accessible.GetRole") as int? ?? 0); }
         }
 
-        /// <summary>In the toolkit's own units; empty for what is not on screen.</summary>
+        /// <summary>GTK 4 reports only its windows as showing.</summary>
+        public bool IsShowing
+        {
+            get
+            {
+                if (Is(AccessibleState.Showing) || !App.IsGtk4) return Is(AccessibleState.Showing);
+                return Is(AccessibleState.Visible) && Extents.Width > 0 && Extents.Height > 0;
+            }
+        }
+
+        /// <summary>In the toolkit's own units, and in GTK 4 from the window's corner. Empty for what is not on screen.</summary>
         public Rect Extents
         {
             get
             {
-                var sides = Ask("Component.GetExtents", ScreenCoordinates) as List<object>;
+                var sides = Ask("Component.GetExtents", App.IsGtk4 ? WindowCoordinates : ScreenCoordinates) as List<object>;
                 if (sides == null || (int)sides[0] == int.MinValue || (int)sides[2] < 0 || (int)sides[3] < 0) return Rect.Empty;
                 return new Rect((int)sides[0], (int)sides[1], (int)sides[2], (int)sides[3]);
             }
@@ -161,7 +183,7 @@ namespace Tavrino
 
         public List<Accessible> ShowingChildren()
         {
-            return Children().Where(IsShowing).ToList();
+            return Children().Where(ShowsNow).ToList();
         }
 
         public IEnumerable<Accessible> Children()
@@ -217,11 +239,17 @@ namespace Tavrino
             return (int)state / 32 < words.Count && ((int)words[(int)state / 32] >> (int)state % 32 & 1) != 0;
         }
 
-        static bool IsShowing(Accessible child)
+        /// <summary>Early versions use the class where there is no name, and read out the label of a button twice.</summary>
+        static string NameInGtk4(string name)
+        {
+            return Regex.IsMatch(name, "^(Gtk|Adw)[A-Z][A-Za-z]+$") ? "" : Regex.Replace(name, @"^(.+) \1$", "$1");
+        }
+
+        static bool ShowsNow(Accessible child)
         {
             try
             {
-                return child.Is(AccessibleState.Showing);
+                return child.IsShowing;
             }
             catch (ElementNotAvailableException)
             {

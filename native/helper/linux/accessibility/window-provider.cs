@@ -47,8 +47,6 @@ namespace Tavrino
         public readonly IntPtr Handle;
         /// <summary>Screen pixels for each of the toolkit's units. Known once the children have been read.</summary>
         public double Scale = 1;
-        /// <summary>Known once the children have been read.</summary>
-        public bool IsGtk3;
 
         public WindowProvider(IntPtr handle)
         {
@@ -82,18 +80,25 @@ namespace Tavrino
             List<Accessible> popups = topLevel.FindAll(candidate => candidate.Role == AccessibleRole.Window);
             Accessible frame = FindFrame(topLevel.Except(popups).ToList());
             if (frame == null) return new List<Provider>();
-            object toolkit = frame.App.Root.Property("Application", "ToolkitName");
-            if (Equals(toolkit, "Chromium") && AskedForPages.TryAdd(frame.App, true))
+            if (frame.App.IsChromium && AskedForPages.TryAdd(frame.App, true))
             {
                 // It builds the trees of its pages only a moment after it has first been asked this.
                 frame.Ask("Accessible.GetAttributes");
                 RequestLoop.Wait(1000);
             }
             Scale = ScaleOf(frame);
-            IsGtk3 = Equals(toolkit, "gtk");
             IEnumerable<Accessible> content = frame.Is(AccessibleState.Showing) ? frame.ShowingChildren() : frame.Children();
             if (Win32.GetForegroundWindow() == Handle) content = content.Concat(popups.SelectMany(popup => popup.ShowingChildren()));
             return content.Select(child => (Provider)new AccessibleProvider(child, this, this)).ToList();
+        }
+
+        /// <summary>GTK 4 counts from the window's corner, the others from the screen's.</summary>
+        public Rect OnScreen(Accessible node, double scale)
+        {
+            Rect extents = node.Extents;
+            if (extents.IsEmpty) return extents;
+            Point corner = node.App.IsGtk4 ? ManagedWindows.ContentCorner(Handle) : new Point();
+            return new Rect(corner.X + extents.X * scale, corner.Y + extents.Y * scale, extents.Width * scale, extents.Height * scale);
         }
 
         public override void Close()
@@ -118,17 +123,23 @@ namespace Tavrino
 
         double DistanceTo(Accessible frame)
         {
-            Rect extents = frame.Extents, box = ToRect(ManagedWindows.OuterBox(Handle));
-            if (extents.IsEmpty) return double.MaxValue;
             double scale = ScaleOf(frame);
-            return (Math.Abs(extents.X * scale - box.X) + Math.Abs(extents.Y * scale - box.Y)
-                + Math.Abs(extents.Width * scale - box.Width) + Math.Abs(extents.Height * scale - box.Height)) / scale;
+            Rect place = OnScreen(frame, scale), box = ToRect(BoxOf(frame));
+            if (place.IsEmpty) return double.MaxValue;
+            return (Math.Abs(place.X - box.X) + Math.Abs(place.Y - box.Y)
+                + Math.Abs(place.Width - box.Width) + Math.Abs(place.Height - box.Height)) / scale;
         }
 
         double ScaleOf(Accessible frame)
         {
             double width = frame.Extents.Width;
-            return width > 0 ? Math.Max(1, Math.Round(ManagedWindows.OuterBox(Handle).Width / width)) : 1;
+            return width > 0 ? Math.Max(1, Math.Round(BoxOf(frame).Width / width)) : 1;
+        }
+
+        /// <summary>GTK 4 leaves out the window's own shadow.</summary>
+        System.Drawing.Rectangle BoxOf(Accessible frame)
+        {
+            return frame.App.IsGtk4 ? ManagedWindows.VisibleBox(Handle) : ManagedWindows.OuterBox(Handle);
         }
 
         static Rect ToRect(System.Drawing.Rectangle box)

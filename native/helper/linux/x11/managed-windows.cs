@@ -83,6 +83,13 @@ namespace Tavrino
             return Grow(OuterBox(window), X.ReadNumbers(window, "_GTK_FRAME_EXTENTS"), -1);
         }
 
+        /// <summary>Where the toolkit begins to draw: inside the window manager's frame and the window's own shadow.</summary>
+        public static System.Windows.Point ContentCorner(IntPtr window)
+        {
+            Rectangle content = Grow(X.BoxOf(window), X.ReadNumbers(window, "_GTK_FRAME_EXTENTS"), -1);
+            return new System.Windows.Point(content.X, content.Y);
+        }
+
         /// <summary>Restores, raises and focuses.</summary>
         public static void Activate(IntPtr window)
         {

@@ -34,7 +34,7 @@ afterAll(() => desktop.close());
 const listApps = async () => appList.parse(await helper.call("list_apps"));
 
 /** The program ends with the test. */
-async function open(program: string, args: string[] = [], env: NodeJS.ProcessEnv = {}) {
+async function open(program: string, args: string[] = [], env: NodeJS.ProcessEnv = {}, content = "MenuBar") {
   const { child, pid } = await desktop.open(program, args, env);
   onTestFinished(() => endProgram(child));
   const call = (method: string, params: object = {}) => helper.call(method, { pid, ...params });
@@ -45,7 +45,7 @@ async function open(program: string, args: string[] = [], env: NodeJS.ProcessEnv
       return items.findLast((item) => item.role === role && (label === undefined || item.label === label));
     });
   await waitFor("its window", async () => (await listApps()).find((app) => app.pid === pid));
-  await find("MenuBar");
+  await find(content);
   return {
     pid,
     call,
@@ -122,6 +122,32 @@ test("a paste that no field has taken fails, and what the person copies during a
   await desktop.copy("newer");
   await pasting;
   expect(await copied()).toBe("newer");
+});
+
+test("a GTK 4 program is read, written in, and clicked at the place of its buttons", async () => {
+  const { call, find, text } = await open("gnome-text-editor", [], {}, "TextField");
+  const { id: element } = await find("TextField");
+  await call("set_value", { element, value: "one two 🎉" });
+  await call("select_text", { element, text: "two" });
+  await call("paste", { text: "2" });
+  await expect.poll(text).toBe("one 2 🎉");
+
+  const { frame: [x = 0, y = 0, width = 0, height = 0] = [] } = await find("Button", "Menu");
+  await call("click", { x: x + width / 2, y: y + height / 2 });
+  await find("MenuItem", "Preferences");
+}, 120_000);
+
+test("a Qt program takes commands from its menus, also one that opens a dialog", async () => {
+  const { call, find, read } = await open("featherpad");
+  // On a busy computer a menu may open too late.
+  const choose = (...path: string[]) =>
+    waitFor(`the menu item ${path}`, () => call("menu", { path }).catch(() => undefined));
+  await call("type_text", { text: "one" });
+  await choose("Edit", "Select All");
+  await call("type_text", { text: "two" });
+  await expect.poll(async () => (await read({ diff: false })).tree).toContain('TextField = "two"');
+  await choose("File", "Save As");
+  await find("TextField", "File name:");
 });
 
 test("menus are listed and chosen from, in the window that an id names", async () => {
