@@ -19,9 +19,10 @@ export async function deleteThreads(context: EngineContext, threadIds: readonly 
         const { worktree } = thread.summary;
         if (worktree && !worktree.removed) await worktrees.remove(thread);
         threads.remove(thread);
+        // Counts only from when the thread is gone.
+        await keepSpending(settings, thread.summary);
         await settings.trashThread(id, trash);
         await runtime.discardSessions(id, trash);
-        await keepSpending(settings, thread.summary);
       });
       deleted++;
     }
