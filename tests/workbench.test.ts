@@ -152,6 +152,10 @@ test("tabs are put in order with the mouse and with keys", async ({ application:
   await page.keyboard.press("Alt+ArrowLeft");
   await expect.poll(titles).toEqual([second, first, third, home]);
   expect(await focusedText(page)).toBe(first);
+  await page.keyboard.press("Shift+F10");
+  await page.getByRole("menuitem", { name: "Close other tabs" }).waitFor();
+  await page.keyboard.press("Escape");
+  await expect.poll(() => focusedText(page)).toBe(first);
 });
 
 test("a language that is written from right to left mirrors the window", async ({

@@ -97,6 +97,8 @@ function runInPage(
     if (event.isComposing || event.getModifierState("AltGraph")) return false;
     const pressed = [ctrlKey && "Ctrl", altKey && "Alt", shiftKey && "Shift", metaKey && "Meta", code];
     if (menuKeys.includes(pressed.filter(Boolean).join("+"))) return true;
+    // For these keys the browser reports a context menu at the focused element.
+    if (code === "F10" && shiftKey && !(ctrlKey || altKey || metaKey)) return false;
     if (/^(F\d+|Browser\w+)$/.test(code) || (shiftKey && code === "Escape")) return true;
     // Alt writes characters on a Mac, and with the number pad on Windows.
     if (altKey && !settings.isMac && !code.startsWith("Numpad")) return true;
