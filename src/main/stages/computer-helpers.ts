@@ -26,6 +26,7 @@ export function prepareComputerHelpers({ desktop }: Core, approvals: () => Appro
       userData: desktop.facts.folders.userData,
       bundleFolders: macBundleFolders(desktop.facts.isPackaged),
       ownProcessIds: desktop.ownWindows.processIds,
+      clipboard: desktop.clipboard,
       hasX11: async () => (await desktop.openScreenControl()) !== undefined,
       loadFiles,
     });

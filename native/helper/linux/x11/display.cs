@@ -60,11 +60,11 @@ namespace Tavrino
         }
 
         /// <summary>Returns null when the window lacks the property, or has gone.</summary>
-        public WindowProperty Read(IntPtr window, string name, bool deletes = false)
+        public WindowProperty Read(IntPtr window, string name)
         {
             var property = new WindowProperty();
             IntPtr count, left, data;
-            int status = Xlib.XGetWindowProperty(Handle, window, Atom(name), IntPtr.Zero, new IntPtr(int.MaxValue / 4), deletes,
+            int status = Xlib.XGetWindowProperty(Handle, window, Atom(name), IntPtr.Zero, new IntPtr(int.MaxValue / 4), false,
                 IntPtr.Zero, out property.Type, out property.Format, out count, out left, out data);
             if (status != 0 || property.Type == IntPtr.Zero) return null;
             property.Bytes = new byte[count.ToInt32() * property.ItemSize];

@@ -7,7 +7,7 @@ namespace Tavrino
     [StructLayout(LayoutKind.Sequential)]
     public struct XEvent
     {
-        public const int SelectionRequest = 30, SelectionNotify = 31, ClientMessage = 33;
+        public const int ClientMessage = 33;
 
         public int Type;
         public IntPtr Serial;
@@ -46,8 +46,6 @@ namespace Tavrino
         [DllImport(Library)] public static extern int XGetWindowProperty(
             IntPtr display, IntPtr window, IntPtr property, IntPtr offset, IntPtr length, bool deletes, IntPtr wantedType,
             out IntPtr type, out int format, out IntPtr count, out IntPtr left, out IntPtr data);
-        [DllImport(Library)] public static extern int XChangeProperty(
-            IntPtr display, IntPtr window, IntPtr property, IntPtr type, int format, int mode, byte[] data, int count);
         [DllImport(Library)] public static extern bool XGetGeometry(
             IntPtr display, IntPtr window, out IntPtr root, out int x, out int y, out int width, out int height, out int border, out int depth);
         [DllImport(Library)] public static extern bool XTranslateCoordinates(
@@ -56,16 +54,7 @@ namespace Tavrino
             IntPtr display, IntPtr window, out IntPtr root, out IntPtr parent, out IntPtr children, out int count);
         [DllImport(Library)] public static extern bool XQueryPointer(
             IntPtr display, IntPtr window, out IntPtr root, out IntPtr child, out int x, out int y, out int innerX, out int innerY, out int mask);
-        [DllImport(Library)] public static extern IntPtr XCreateSimpleWindow(
-            IntPtr display, IntPtr parent, int x, int y, int width, int height, int borderWidth, IntPtr border, IntPtr background);
-        [DllImport(Library)] public static extern int XDestroyWindow(IntPtr display, IntPtr window);
         [DllImport(Library)] public static extern int XSendEvent(IntPtr display, IntPtr window, bool propagates, IntPtr mask, ref XEvent sent);
-        [DllImport(Library)] public static extern int XNextEvent(IntPtr display, out XEvent next);
-        [DllImport(Library)] public static extern bool XCheckTypedWindowEvent(IntPtr display, IntPtr window, int type, out XEvent found);
-        [DllImport(Library)] public static extern IntPtr XGetSelectionOwner(IntPtr display, IntPtr selection);
-        [DllImport(Library)] public static extern int XSetSelectionOwner(IntPtr display, IntPtr selection, IntPtr owner, IntPtr time);
-        [DllImport(Library)] public static extern int XConvertSelection(
-            IntPtr display, IntPtr selection, IntPtr target, IntPtr property, IntPtr requestor, IntPtr time);
         [DllImport(Library)] public static extern IntPtr XGetImage(
             IntPtr display, IntPtr window, int x, int y, int width, int height, IntPtr planes, int format);
         [DllImport(Library)] public static extern int XDestroyImage(IntPtr image);

@@ -2,6 +2,7 @@ import { errorMessage } from "../../../shared/errors.ts";
 import { lazy } from "../../../shared/lazy.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
 import { findMacBundle, hasAccessibilityBus, hasMono, isRecentWindows } from "./availability.ts";
+import type { LendingClipboard } from "./clipboard-loans.ts";
 import { HelperEndedError, type Message } from "./connection.ts";
 import { ComputerHelperError, helperTexts, resultOf } from "./json-rpc.ts";
 import { LineClient } from "./line-client.ts";
@@ -20,6 +21,7 @@ export interface ComputerHelperOptions {
   /** The processes whose windows are the application's own. */
   ownProcessIds(): readonly number[];
   hasX11(): Promise<boolean>;
+  readonly clipboard: LendingClipboard;
   loadFiles(): Promise<NativeFiles>;
 }
 
@@ -108,7 +110,7 @@ export class ComputerHelper {
   }
 
   private async startProcess(signal: AbortSignal) {
-    const { platform, env, loadFiles, ownProcessIds } = this.options;
+    const { platform, env, loadFiles, ownProcessIds, clipboard } = this.options;
     const files = await loadFiles();
     const isWindows = platform === "win32";
     const source = helperSource(files, isWindows ? "windows" : "linux");
@@ -121,6 +123,7 @@ export class ComputerHelper {
         env,
         // Mono takes minutes to parse a long text in which every other letter is escaped.
         isAsciiOnly: isWindows,
+        clipboard,
         firstLines: [Buffer.from(source).toString("base64"), this.toldIds],
         startTimeoutMs: 90_000,
         texts: helperTexts,

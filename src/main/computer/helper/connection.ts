@@ -13,6 +13,8 @@ export interface Transport {
   readonly isOwnHelper: boolean;
   /** PowerShell decodes its input with the console's code page. */
   readonly isAsciiOnly: boolean;
+  /** Answers what our own helper asks in the middle of a request. */
+  readonly lend?: (question: Message) => Promise<boolean>;
   close(): Promise<void>;
 }
 
@@ -54,6 +56,7 @@ export class Connection {
       readMessages(transport.output, (message) => {
         if (message.ready === true) resolve();
         else if (typeof message.id === "number") this.pending.get(message.id)?.(message);
+        else if ("lend" in message) void transport.lend?.(message).then((answer) => this.write({ answer }));
       }),
     );
     void transport.ended.then(() => this.failPending());

@@ -1,11 +1,13 @@
 import { spawn } from "node:child_process";
 import { untilAborted } from "../../../agent/until-aborted.ts";
+import { type LendingClipboard, lendClipboard } from "./clipboard-loans.ts";
 import { Connection, type FailureTexts, HelperEndedError } from "./connection.ts";
 
 export interface HelperProcess {
   readonly command: readonly [program: string, ...args: string[]];
   readonly env: NodeJS.ProcessEnv;
   readonly isAsciiOnly: boolean;
+  readonly clipboard?: LendingClipboard;
   /** Written to its input ahead of any request. */
   readonly firstLines?: readonly string[];
   readonly startTimeoutMs: number;
@@ -41,13 +43,14 @@ export async function startHelperProcess(helper: HelperProcess, signal: AbortSig
       }, graceMs);
       void ended.then(() => resolve(clearTimeout(timer)));
     });
-  const { isAsciiOnly } = helper;
+  const { isAsciiOnly, clipboard } = helper;
   const transport = {
     input: child.stdin,
     output: child.stdout,
     ended,
     isOwnHelper: true,
     isAsciiOnly,
+    ...(clipboard && { lend: lendClipboard(clipboard, ended) }),
     close,
   };
   const connection = new Connection(transport, helper.texts);

@@ -124,6 +124,18 @@ test("a paste that no field has taken fails, and what the person copies during a
   expect(await copied()).toBe("newer");
 });
 
+test("what the person copied is back when the helper is killed in the middle of a paste", async () => {
+  const { pid } = await watchInput(desktop);
+  const copied = async () => String(await desktop.paste());
+  await desktop.copy("older");
+  const status = (await helper.call("status")) as { pid: number };
+  const pasting = helper.call("paste", { pid, text: "lent" }).catch(String);
+  await expect.poll(copied).toBe("lent");
+  process.kill(status.pid, "SIGKILL");
+  expect(await pasting).toContain("the helper stopped");
+  await expect.poll(copied).toBe("older");
+});
+
 test("a GTK 4 program is read, written in, and clicked at the place of its buttons", async () => {
   const { call, find, text } = await open("gnome-text-editor", [], {}, "TextField");
   const { id: element } = await find("TextField");

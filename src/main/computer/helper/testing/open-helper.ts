@@ -3,6 +3,8 @@ import { join } from "node:path";
 import { startAccessibility } from "../../../../../tests/support/accessible-desktop.ts";
 import { openPrivateBus } from "../../../../../tests/support/private-bus.ts";
 import { openPrivateDisplay } from "../../../../../tests/support/private-display.ts";
+import { openClipboard } from "../../../../desktop/linux/clipboard.ts";
+import { X11Display } from "../../../../desktop/linux/x11-display.ts";
 import { ComputerHelper, type ComputerHelperOptions } from "../computer-helper.ts";
 import type { NativeFiles } from "../native-sources.ts";
 
@@ -21,6 +23,7 @@ export type HelperDesktop = Awaited<ReturnType<typeof openHelperDesktop>>;
 export async function openHelperDesktop(size?: string) {
   const [display, bus] = await Promise.all([openPrivateDisplay(size), openPrivateBus()]);
   const desktop = await startAccessibility(bus, display.name);
+  const x11 = await X11Display.open({ DISPLAY: display.name });
   const helpers: ComputerHelper[] = [];
   return {
     ...desktop,
@@ -34,6 +37,7 @@ export async function openHelperDesktop(size?: string) {
         bundleFolders: [],
         ownProcessIds: () => [process.pid],
         hasX11: async () => true,
+        clipboard: openClipboard(x11),
         loadFiles: async () => nativeFiles,
         ...options,
       });
@@ -42,6 +46,7 @@ export async function openHelperDesktop(size?: string) {
     },
     async close() {
       await Promise.all(helpers.map((helper) => helper.stop()));
+      x11?.close();
       await bus.close();
       await display.close();
     },
