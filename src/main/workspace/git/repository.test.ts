@@ -1,3 +1,4 @@
+import { rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { blameLine } from "./blame-line.ts";
@@ -76,8 +77,14 @@ test("staged files are committed, and nothing else", async () => {
   await expect(commitStaged(folder, "x")).rejects.toThrow("No changes to commit");
   await expect(unstagePath(folder, "../x")).rejects.toThrow("outside the project folder");
 
-  await plainGit(folder, "config", "user.name", "");
   await plainGit(folder, "add", "a.txt");
+  // Git leaves it behind when it crashes.
+  const lock = join(folder, ".git/index.lock");
+  await writeFile(lock, "");
+  await expect(commitStaged(folder, "x")).rejects.toThrow(/index\.lock.* remove the file manually/);
+  await rm(lock);
+
+  await plainGit(folder, "config", "user.name", "");
   await expect(commitStaged(folder, "x")).rejects.toThrow("git config --global user.name");
 });
 
@@ -87,7 +94,9 @@ test("branches are made and switched to, unless changes would be lost", async ()
   await writeFiles(folder, { "a.txt": "2\n" });
   await plainGit(folder, "commit", "--quiet", "--all", "--message=second");
   await writeFiles(folder, { "a.txt": "3\n" });
-  await expect(switchBranch(folder, "main", false)).rejects.toThrow("Please commit your changes or stash");
+  await expect(switchBranch(folder, "main", false)).rejects.toThrow(
+    /^error: Your local changes .* Please commit your changes or stash/,
+  );
   await expect(switchBranch(folder, "--detach", false)).rejects.toThrow("Invalid branch name");
   expect((await repositoryStatus(folder))?.branch).toBe("feature/x");
   await plainGit(folder, "switch", "--quiet", "--detach");

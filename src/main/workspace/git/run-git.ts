@@ -82,7 +82,15 @@ export const runGitChecked = async (
 export function requireOutput({ code, stdout, stderr, isCut }: GitResult, args: readonly string[]): Buffer {
   if (code === 0 && !isCut) return stdout;
   const subcommand = args.find((arg) => !arg.startsWith("-")) ?? "";
-  throw new Error(lastLines(stderr) || translate("core.git.errors.subcommandFailed", { subcommand }));
+  throw new Error(reasonIn(stderr) || translate("core.git.errors.subcommandFailed", { subcommand }));
+}
+
+/** The last lines, and always the reason: it can be followed by many files and much advice. */
+function reasonIn(stderr: string): string {
+  const [reason = "", ...more] = (stderr.split(/^(?=(?:error|fatal): )/m).at(-1) ?? "")
+    .split("\n")
+    .filter((line) => line.trim() !== "");
+  return lastLines(more.length > 2 ? [reason, ...more.slice(-2)].join("\n") : stderr);
 }
 
 /** For commands that talk to a server. */
