@@ -124,7 +124,8 @@ export class SshClient {
     const home = stdout.toString();
     // A server may let people in without letting them run anything.
     if (code !== 0 || !home.startsWith("/")) {
-      throw new SshConnectionError("other", connection.name, stderr || home);
+      const reason = stderr || home || "The server runs no commands for this account.";
+      throw new SshConnectionError("other", connection.name, reason);
     }
     return home;
   }

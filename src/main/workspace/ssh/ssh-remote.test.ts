@@ -90,6 +90,10 @@ test("a folder is found as it is typed, also when the start-up file of the shell
   expect(await find(join(server.home, "it's $HOME"))).toBe(join(server.home, "it's $HOME"));
   await expect(find("~/gone; pwd")).rejects.toThrow("“~/gone; pwd” isn't a folder on “Build”.");
   expect(await remote.test(connection)).toEqual({ ok: true, home: server.home });
+
+  await writeFile(join(server.home, ".bashrc"), "echo Only for backups.; exit\n");
+  const refused = { ok: false, message: "SSH to “Build” failed: Only for backups." };
+  expect(await remote.test(connection)).toMatchObject(refused);
 });
 
 test("a folder for sockets that somebody else could have prepared is not used", async () => {
