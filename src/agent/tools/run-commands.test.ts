@@ -113,9 +113,10 @@ test("a daemon that writes elsewhere holds nothing up, and still ends with a sto
 
 test("a server that ends is reported with the next command", async () => {
   const { run } = await commandTool();
-  const started = String(await run({ commands: ["echo up; sleep 2; echo down"], background: true }));
+  const server = "echo up; until [ -e end ]; do sleep 0.1; done; echo down";
+  const started = String(await run({ commands: [server], background: true }));
   expect(started).toContain("up\n\n[Running in the background.");
-  expect(await run("sleep 1.5")).toContain("has ended, after it wrote:]\ndown");
+  await expect.poll(() => run("touch end")).toContain("has ended, after it wrote:]\ndown");
 });
 
 test("twenty loud commands share one limit, and a short output among them stays whole", async () => {
