@@ -45,10 +45,13 @@ interface ThreadSession {
 }
 
 const openTimeoutMs = 60_000;
+/** Each agent is a process of hundreds of megabytes. */
+const mostIdleAgents = 8;
 
 /** The sessions of threads whose agent is another program on this computer. */
 export class LocalAgentTurns implements LocalAgentThreads {
   private readonly options: LocalAgentTurnsOptions;
+  /** The one that was used last comes last. */
   private readonly sessions = new Map<LiveThread, ThreadSession>();
 
   constructor(options: LocalAgentTurnsOptions) {
@@ -128,7 +131,10 @@ export class LocalAgentTurns implements LocalAgentThreads {
     // A stop just before may still have to decide whether the session lives on.
     await untilAborted(run.signal, this.sessions.get(thread)?.cancelling);
     const known = this.sessions.get(thread);
-    if (known?.session.isAlive && known.agent === agent && known.key === key) return known;
+    if (known?.session.isAlive && known.agent === agent && known.key === key) {
+      this.keep(thread, known);
+      return known;
+    }
 
     const [spec, { LocalAgentSession }] = await Promise.all([
       programs.launchSpec(agent),
@@ -138,8 +144,16 @@ export class LocalAgentTurns implements LocalAgentThreads {
     run.signal.throwIfAborted();
     if (!spec) throw new AgentMissingError();
     const open = { session: new LocalAgentSession(spec, thread.summary.cwd), agent, key, knowsThread: false };
-    this.sessions.set(thread, open);
+    this.keep(thread, open);
     return open;
+  }
+
+  /** Closes those that have been idle for longest. The next turn of such a thread gets a new one. */
+  private keep(thread: LiveThread, open: ThreadSession): void {
+    this.sessions.delete(thread);
+    this.sessions.set(thread, open);
+    const idle = [...this.sessions.keys()].filter(({ run }) => !run);
+    for (const other of idle.slice(0, -mostIdleAgents)) void this.close(other);
   }
 
   private async prompt(thread: LiveThread, run: Run, open: ThreadSession, { text, images }: LocalPrompt) {

@@ -260,6 +260,25 @@ test("deleting a task withdraws its question and ends its agent", async () => {
   expect(isProcessAlive((await receivedOne(() => true)).pid)).toBe(false);
 });
 
+test("of many idle agents the one that was used longest ago ends, and its task goes on with a new one", async () => {
+  const { start, idle, sendAndWait, received, prompts } = await openAgentEngine();
+  const open = async (answer: string) => {
+    const threadId = await start(steps(says(answer)));
+    await idle(threadId);
+    return threadId;
+  };
+  const first = await open("One");
+  const second = await open("Two");
+  await sendAndWait(first, steps(says("Still here")));
+  await Promise.all(Array.from({ length: 7 }, () => open("Another")));
+  await open("The last");
+  const pids = [...new Set((await received()).map(({ pid }) => pid))];
+  await expect.poll(() => pids.map(isProcessAlive)).toEqual(pids.map((_, index) => index !== 1));
+
+  await sendAndWait(second, steps(says("Back")));
+  expect((await prompts()).at(-1)).toContain("Assistant: Two");
+}, 180_000);
+
 test("a conversation passes from the gateway to an agent, to another one, and back", async () => {
   const { engine, gateway, request, idle, sendAndWait, prompts, received } = await openAgentEngine();
   gateway.answer({ text: "One." }, { text: "Five." });
