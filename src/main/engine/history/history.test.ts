@@ -53,6 +53,8 @@ test("a run from before its project was moved is undone and done again in the ne
     const former = places[index - 1];
     if (!former) continue;
     await rename(former, place);
+    const isDone = index % 2 === 1;
+    await expect(engine.undoRun({ ...run, redo: !isDone })).rejects.toThrow("folder can't be found");
     expect(await engine.relinkProjectThreads(former, place)).toBe(true);
     expect(await engine.undoRun({ ...run, redo: index % 2 === 0 })).toEqual({ files: 1 });
     expect(await readFile(join(place, "a.txt"), "utf8")).toBe(index % 2 === 0 ? "two\n" : "one\n");
@@ -74,7 +76,7 @@ test("a run that changed nothing, and one whose folder was replaced, say so", as
     "no record of this step's changes",
   );
   await rm(top, { recursive: true });
-  await expect(engine.restoreCheckpoint(run.threadId, run.itemId)).rejects.toThrow();
+  await expect(engine.restoreCheckpoint(run.threadId, run.itemId)).rejects.toThrow("folder can't be found");
   expect(await engine.getThread(run.threadId)).toEqual(thread);
 });
 

@@ -5,6 +5,7 @@ import { AgentSession } from "../agent-session.ts";
 import { agentRules } from "../agent-texts.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
+import { assertFolderExists } from "../runs/assert-folder-exists.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import { agentSetup } from "../sessions/agent-setup.ts";
 import { dropSession } from "../sessions/drop-session.ts";
@@ -54,6 +55,7 @@ export async function restoreItem(
 ): Promise<readonly string[]> {
   const { runtime, threads } = context;
   const { cwd } = thread.summary;
+  await assertFolderExists(cwd, thread.summary);
   if (!hasCheckpoint(thread, item) || (item.run && !(await snapshots.has(cwd, item.run.before)))) {
     throw new Error(translate("core.engine.errors.noCheckpoint"));
   }

@@ -1,5 +1,6 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import type { EngineContext } from "../engine-context.ts";
+import { assertFolderExists } from "../runs/assert-folder-exists.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
 import { findOtherChanges, listOtherRuns } from "./find-other-changes.ts";
@@ -32,6 +33,7 @@ export async function undoRun(
     if (redo && !run.undone) throw new Error(translate("core.engine.errors.alreadyApplied"));
     if (!redo && run.undone) throw new Error(translate("core.engine.errors.alreadyUndone"));
     if (run.files.length === 0) throw new Error(translate("core.engine.errors.noFilesChanged"));
+    await assertFolderExists(cwd, thread.summary);
     // The folder was moved since, and its snapshots were not.
     if (!(await snapshots.has(cwd, run.after))) throw new Error(translate("core.engine.errors.noUndoRecord"));
 
