@@ -1,5 +1,5 @@
 import { copyFile, mkdir, rename, rm } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { errorCode, errorMessage } from "../../../shared/errors.ts";
 import { createQueue } from "../../../shared/queue.ts";
 import type { WebHost } from "../../web-pages.ts";
@@ -91,11 +91,18 @@ export class Downloads {
   }
 }
 
+/** A file that it replaces stays if it fails, for instance because the disk is full. */
 async function move(from: string, to: string): Promise<void> {
   try {
     await rename(from, to);
   } catch (error) {
     if (errorCode(error) !== "EXDEV") throw error;
-    await copyFile(from, to);
+    const copy = join(dirname(to), basename(from));
+    try {
+      await copyFile(from, copy);
+      await rename(copy, to);
+    } finally {
+      await rm(copy, { force: true });
+    }
   }
 }

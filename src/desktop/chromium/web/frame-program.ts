@@ -32,17 +32,27 @@ function runInFrame(callShell: (text: string) => void): void {
   const signal = (message: FrameSignal) => callShell(JSON.stringify(message));
   const isTop = window.top === window;
 
-  const watchTitle = () => {
-    let title: string | undefined;
-    const reportTitle = () => {
-      if (document.title === title) return;
-      title = document.title;
-      signal({ kind: "title", title: title.slice(0, 500) });
-    };
-    reportTitle();
-    const watched = { childList: true, characterData: true, subtree: true };
-    if (document.head) new MutationObserver(reportTitle).observe(document.head, watched);
+  let title: string | undefined;
+  let watchedHead: HTMLHeadElement | undefined;
+  const reportTitle = () => {
+    if (document.title === title) return;
+    title = document.title;
+    signal({ kind: "title", title: title.slice(0, 500) });
   };
+  const watchTitle = () => {
+    reportTitle();
+    if (!document.head || document.head === watchedHead) return;
+    watchedHead = document.head;
+    const watched = { childList: true, characterData: true, subtree: true };
+    new MutationObserver(reportTitle).observe(watchedHead, watched);
+  };
+  // The rest of the document may take long to load, or never end.
+  const watchFromStart = (_: unknown, observer: MutationObserver) => {
+    if (!document.head) return;
+    observer.disconnect();
+    watchTitle();
+  };
+  if (isTop) new MutationObserver(watchFromStart).observe(document, { childList: true, subtree: true });
 
   // The browser refuses other schemes too, but would replace the page by its error page.
   const { navigation } = window as unknown as { navigation?: EventTarget };

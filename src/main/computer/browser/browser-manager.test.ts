@@ -65,6 +65,12 @@ describe("a page costs at most one call", () => {
     await expect.poll(() => browser.manager.tab().info.title).toBe("Next");
   });
 
+  test("a page that never ends has its title at once", async ({ browser, site }) => {
+    const endless = site.add((response) => response.write("<!doctype html><title>Endless</title>And so on"));
+    await browser.manager.navigate(endless);
+    await expect.poll(() => browser.manager.tab().info).toMatchObject({ title: "Endless", loading: true });
+  });
+
   test("an alert is accepted, but a question is left to the person", async ({ browser, site }) => {
     await browser.open(
       site.add(`<button onclick="alert('Hi'); document.title = confirm('Delete all?')">Delete</button>

@@ -16,6 +16,7 @@ import type {
   TakeoverRequest,
 } from "../../../shared/system/browser.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { describeDiskError } from "../../core/describe-disk-error.ts";
 import { normalizeAddress } from "./addresses.ts";
 import { BrowserTab } from "./browser-tab.ts";
 import { HandOvers } from "./hand-overs.ts";
@@ -240,7 +241,9 @@ export class BrowserManager {
         return host.pickSavePath({ title, defaultPath });
       },
       onDownloadFailed: (name, reason) =>
-        this.active?.setError(translate("core.browser.downloadFailed", { name, reason })),
+        this.active?.setError(
+          translate("core.browser.downloadFailed", { name, reason: describeDiskError(reason) }),
+        ),
       dialogTexts: () => ({
         accept: translate("core.main.dialogs.ok"),
         cancel: translate("core.main.dialogs.cancel"),
