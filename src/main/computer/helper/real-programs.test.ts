@@ -126,14 +126,20 @@ test("a paste that no field has taken fails, and what the person copies during a
 
 test("what the person copied is back when the helper is killed in the middle of a paste", async () => {
   const { pid } = await watchInput(desktop);
-  const copied = async () => String(await desktop.paste());
   await desktop.copy("older");
-  const status = (await helper.call("status")) as { pid: number };
-  const pasting = helper.call("paste", { pid, text: "lent" }).catch(String);
-  await expect.poll(copied).toBe("lent");
-  process.kill(status.pid, "SIGKILL");
-  expect(await pasting).toContain("the helper stopped");
-  await expect.poll(copied).toBe("older");
+  let helperPid = 0;
+  const dying = desktop.createHelper({
+    clipboard: {
+      lendText: (text, paste) =>
+        desktop.clipboard.lendText(text, () => {
+          process.kill(helperPid, "SIGKILL");
+          return paste();
+        }),
+    },
+  });
+  helperPid = ((await dying.call("status")) as { pid: number }).pid;
+  await expect(dying.call("paste", { pid, text: "lent" })).rejects.toThrow("the helper stopped");
+  await expect.poll(async () => String(await desktop.paste())).toBe("older");
 });
 
 test("a GTK 4 program is read, written in, and clicked at the place of its buttons", async () => {

@@ -24,10 +24,12 @@ export async function openHelperDesktop(size?: string) {
   const [display, bus] = await Promise.all([openPrivateDisplay(size), openPrivateBus()]);
   const desktop = await startAccessibility(bus, display.name);
   const x11 = await X11Display.open({ DISPLAY: display.name });
+  const clipboard = openClipboard(x11);
   const helpers: ComputerHelper[] = [];
   return {
     ...desktop,
     folder: bus.folder,
+    clipboard,
     createHelper(options: Partial<ComputerHelperOptions> = {}): ComputerHelper {
       const helper = new ComputerHelper({
         platform: "linux",
@@ -37,7 +39,7 @@ export async function openHelperDesktop(size?: string) {
         bundleFolders: [],
         ownProcessIds: () => [process.pid],
         hasX11: async () => true,
-        clipboard: openClipboard(x11),
+        clipboard,
         loadFiles: async () => nativeFiles,
         ...options,
       });
