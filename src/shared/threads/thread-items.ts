@@ -20,6 +20,8 @@ export interface UserItem {
   readonly appliedRules?: readonly AppliedRule[];
   readonly checkpoint?: Checkpoint;
   readonly run?: RunRecord;
+  /** Its run ended before the first snapshot, for which every change waits. */
+  readonly changedNothing?: boolean;
   readonly pinned?: boolean;
   readonly endedAt?: number;
 }

@@ -32,13 +32,9 @@ export async function restoreCheckpoint(
   });
 }
 
-/** Whether the state before the message is known. A run that ended before its snapshot has changed no file. */
-export function hasCheckpoint({ state }: LiveThread, item: UserItem): item is CheckpointItem {
-  if (!item.checkpoint || item.run) return item.checkpoint !== undefined;
-  const later = state.items.slice(state.items.findIndex(({ id }) => id === item.id) + 1);
-  const next = later.findIndex((each) => each.kind === "user" && !each.steered);
-  return !later.slice(0, next < 0 ? undefined : next).some(({ kind }) => kind === "tool");
-}
+/** Whether the state before the message is known. */
+export const hasCheckpoint = (item: UserItem): item is CheckpointItem =>
+  item.checkpoint !== undefined && (item.run !== undefined || item.changedNothing === true);
 
 type CheckpointItem = UserItem & { readonly checkpoint: Checkpoint };
 
@@ -56,7 +52,7 @@ export async function restoreItem(
   const { runtime, threads } = context;
   const { cwd } = thread.summary;
   await assertFolderExists(cwd, thread.summary);
-  if (!hasCheckpoint(thread, item) || (item.run && !(await snapshots.has(cwd, item.run.before)))) {
+  if (!hasCheckpoint(item) || (item.run && !(await snapshots.has(cwd, item.run.before)))) {
     throw new Error(translate("core.engine.errors.noCheckpoint"));
   }
   const session = await openEarlierSession(context, thread, item.checkpoint);

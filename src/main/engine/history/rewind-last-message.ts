@@ -41,7 +41,7 @@ export async function rewindLastMessage(
       });
       return { text: item.text, filesKept: false };
     }
-    if (hasCheckpoint(thread, item)) {
+    if (hasCheckpoint(item)) {
       const conflicts = await restoreItem(context, snapshots, thread, item, force);
       return conflicts.length > 0 ? { conflicts } : { text: item.text, filesKept: false };
     }

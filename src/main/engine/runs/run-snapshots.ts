@@ -28,8 +28,8 @@ export function recordStart(
       const before = await untilAborted(run.signal, snapshots.snapshot(cwd, `before ${run.itemId}`));
       thread.changeItem("user", run.itemId, { run: { before, files: [] } });
     } catch (error) {
-      // A run that was stopped by now has changed nothing.
-      if (!run.isOver) reportNoUndo(thread, error);
+      if (run.isOver) thread.changeItem("user", run.itemId, { changedNothing: true });
+      else reportNoUndo(thread, error);
     }
   });
 }
