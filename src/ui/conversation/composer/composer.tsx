@@ -172,6 +172,8 @@ export function Composer(props: ComposerProps) {
         <textarea
           ref={field}
           rows={1}
+          // The placeholder is in the interface's language.
+          dir={text ? "auto" : undefined}
           className={styles.field}
           value={text}
           placeholder={props.placeholder}

@@ -36,7 +36,8 @@ export function QuickComposer({ chat }: { readonly chat: QuickChatOperations }) 
         <textarea
           ref={field}
           rows={2}
-          dir="auto"
+          // The placeholder is in the interface's language.
+          dir={text ? "auto" : undefined}
           className={styles.field}
           value={text}
           disabled={isRunning}
