@@ -225,6 +225,32 @@ test("on a full disk of the server the old file stays, and nothing else", async 
   }
 });
 
+test("an upload that breaks off leaves nothing behind", async () => {
+  const startUp = join(server.home, ".bashrc");
+  const usual = await readFile(startUp, "utf8");
+  onTestFinished(() => writeFile(startUp, usual));
+  const programs = await mkdtemp(join(tmpdir(), "programs-"));
+  const slowCat = `#!/bin/sh
+[ $# -gt 0 ] && exec /usr/bin/cat "$@"
+head -c 3
+touch ${programs}/begun
+until [ -e ${programs}/broken ]; do sleep 0.1; done
+`;
+  await writeFile(join(programs, "cat"), slowCat, { mode: 0o755 });
+  await writeFile(startUp, `PATH=${programs}:$PATH\n`);
+
+  await writeFiles(root, { "a.txt": "old" });
+  const editing = tools.editor({ path: "a.txt", old_text: "old", new_text: "new text" }, context, options);
+  editing.catch(() => {});
+  await expect.poll(() => readdir(programs)).toContain("begun");
+  await server.stop();
+  await expect(editing).rejects.toMatchObject({ failure: "disconnected" });
+  await writeFile(join(programs, "broken"), "");
+  await expect.poll(() => readdir(root)).toEqual(["a.txt"]);
+  expect(await content("a.txt")).toBe("old");
+  await server.restart();
+});
+
 test("a command that fails as ssh itself does, or is killed, has not lost the connection", async () => {
   for (const end of ["exit 255", "kill -KILL $$"]) {
     await expect(tools.bash(`echo Fatal error; ${end}`, context, options)).rejects.toMatchObject({

@@ -34,9 +34,10 @@ const locate = `locate() {
 
 /**
  * Path, temporary name, size, and the file whose mode and owner are taken over. A connection that breaks off
- * looks to the server like the end of the file.
+ * looks to the server like the end of the file. Messages then reach nobody, and must not end the script.
  */
-const uploadScript = `${locate}
+const uploadScript = `trap "" PIPE
+${locate}
 locate "$1" "$2" && mkdir -p -- "$(dirname -- "$f")" || exit 1
 if [ -e "$4" ]; then cp -p -- "$4" "$t" || exit 1; fi
 if cat > "$t"; then
