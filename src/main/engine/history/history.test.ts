@@ -140,6 +140,20 @@ test("the last message is taken back, also from an agent at work", async () => {
   expect(linesOf((await engine.getThread(id)) as ThreadState)).toEqual(["user Hi", "assistant Hello."]);
 });
 
+test("after a restart, a message is taken back with the notice that the task goes on", async () => {
+  const first = await openRepositoryEngine({ "a.txt": "one\n" }, { replies: [{ text: "Hello." }] });
+  const { id } = (await first.start("Hi")).summary;
+  await first.engine.dispose();
+  const { gateway, settings } = first;
+  gateway.answer({ text: "Yes." });
+  const { engine, send, seen } = await openTestEngine({ gateway, userData: settings.userData });
+  await send(id, "Go on");
+  const thread = await seen(id, (state) => !state.running && linesOf(state).includes("assistant Yes."));
+  expect(linesOf(thread)).toContain("notice The task continues where it left off.");
+  await engine.rewindLastMessage(id, messageId(thread, "Go on"));
+  expect(linesOf((await engine.getThread(id)) as ThreadState)).toEqual(["user Hi", "assistant Hello."]);
+});
+
 test("taking back a message whose run failed at once leaves the agent all that it knew", async () => {
   const { engine, gateway, start, send, seen, sendAndWait } = await openRepositoryEngine(
     { "a.txt": "one\n" },

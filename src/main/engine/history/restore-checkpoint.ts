@@ -85,10 +85,14 @@ export async function restoreItem(
 
 /** The person may pin a message at any time, which makes a new record of it: only its id stays the same. */
 export function itemsBefore({ state: { items } }: LiveThread, itemId: string): readonly ThreadItem[] {
-  return items.slice(
+  const before = items.slice(
     0,
     items.findIndex(({ id }) => id === itemId),
   );
+  const last = before.at(-1);
+  // It came with the message, and without that nothing goes on.
+  const isResumption = last?.kind === "notice" && last.text === translate("core.engine.notices.resumed");
+  return isResumption ? before.slice(0, -1) : before;
 }
 
 async function openEarlierSession(
