@@ -253,8 +253,12 @@ export class ChromiumShell {
       this.expected = { url: url.href, accept };
     });
     await browser.openWindow(url.href);
+    const found = opened.then(async () => {
+      // `browser.ended` keeps the result of every race that it takes part in, so there is none.
+      await system;
+    });
     // When the browser ends first, the window is opened again in the next one.
-    await Promise.race([opened.then(() => system), browser.ended]);
+    await Promise.race([found, browser.ended]);
   }
 
   /** From now on the host serves this origin's pages, with the permissions that it grants. */

@@ -1,5 +1,6 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
+import { queryObjects } from "node:v8";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import {
   evaluate,
@@ -8,6 +9,7 @@ import {
   showForInput,
   type TestShell,
 } from "../../../tests/support/open-shell.ts";
+import { X11Window } from "../linux/x11-window.ts";
 import type { ChromiumWindow } from "./chromium-window.ts";
 
 const run = promisify(execFile);
@@ -48,6 +50,12 @@ test("a window is hidden until it is shown, and has its size and title", async (
   window.setTitle("A  new one");
   const focused = async () => (await run("xdotool", ["getwindowfocus", "getwindowname"])).stdout.trim();
   await expect.poll(focused).toBe("A new one");
+});
+
+test("closed windows leave nothing in memory", async () => {
+  const openAndClose = async () => (await shell.open("/")).destroy();
+  for (let round = 1; round <= 3; round++) await openAndClose();
+  await expect.poll(() => queryObjects(X11Window)).toBe(0);
 });
 
 test("a hidden page lives on, and comes back as it was", async () => {

@@ -1,5 +1,5 @@
 import { readdir, stat } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { errorCode } from "../../../shared/errors.ts";
 import { removeUnfinishedWrites } from "../../../shared/node/write-file.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
@@ -116,6 +116,7 @@ export async function openThreadFiles(
         () => false,
       );
       if (isThere) await trash(path);
+      summaries.delete(basename(path));
     },
   };
 }
