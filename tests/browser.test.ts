@@ -262,6 +262,21 @@ test("the panel is a browser for the person, whose clipboard no agent gets", asy
   await page.keyboard.press("Control+v");
   await expect.poll(told(site, "password")).toBe("diary");
 
+  // The window's menu edits the page too.
+  await picture(page).click({ position: { x: 20, y: 20 } });
+  await page.keyboard.type("menu");
+  await expect.poll(told(site, "name")).toBe("menu");
+  for (const [entry, name] of [
+    ["Select All", "menu"],
+    ["Cut", ""],
+    ["Paste", "menu"],
+    ["Undo", ""],
+  ] as const) {
+    await page.getByRole("menuitem", { name: "Edit", exact: true }).click();
+    await page.getByRole("menuitem", { name: entry }).click();
+    await expect.poll(told(site, "name")).toBe(name);
+  }
+
   // The page is hidden under any overlay of the interface, and the application keeps its shortcuts.
   await page.keyboard.press("Control+k");
   await picture(page).waitFor({ state: "detached" });

@@ -109,7 +109,12 @@ const macAltCommands: Readonly<Record<string, string>> = {
   ArrowRight: "moveWordRight",
 };
 
-function editingCommands({ code, modifiers }: KeyStroke, platform: NodeJS.Platform): string[] {
+/** The window's menu sends these keys, which few keyboards have. */
+const keyCommands: Readonly<Record<string, string>> = { Undo: "undo", Redo: "redo", Select: "selectAll" };
+
+function editingCommands({ key, code, modifiers }: KeyStroke, platform: NodeJS.Platform): string[] {
+  const named = keyCommands[key];
+  if (named) return [named];
   const isMacAlt = platform === "darwin" && modifiers.includes("alt");
   const command = modifiers.includes("meta")
     ? metaCommands[code]

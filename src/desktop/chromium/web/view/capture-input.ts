@@ -63,8 +63,10 @@ export function captureInput(
     const isClipboardKey =
       (isCommand && [67, 86, 88].includes(keyCode) && (!shiftKey || keyCode === 86)) ||
       (key === "Insert" && (shiftKey || ctrlKey));
+    // The window's menu cuts, copies and pastes with a key event that names no key.
+    const isMenuCommand = key === "" || key === "Unidentified";
     // These come back as composition and clipboard events.
-    if (isComposing || isClipboardKey) return;
+    if (isComposing || isClipboardKey || isMenuCommand) return;
     event.preventDefault();
     // Tab belongs to the page, so the keyboard needs another way out. Browsers use this key.
     if (key === "F6") {

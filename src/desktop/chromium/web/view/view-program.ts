@@ -29,7 +29,8 @@ function runView(
   // Holds the focus, so that the keyboard and the input method work as in any text field.
   const field = create("textarea", { spellcheck: false, autocapitalize: "off", autocomplete: "off" });
   const host = document.createElement("shell-web-view");
-  const shadow = host.attachShadow({ mode: "open" });
+  // The window's menu bar gives the focus back to the element that had it, which from outside is the host.
+  const shadow = host.attachShadow({ mode: "open", delegatesFocus: true });
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(style);
   shadow.adoptedStyleSheets = [sheet];
