@@ -93,7 +93,7 @@ test("an agent works on a server once the person has trusted it", async ({ appli
 
   const { page } = application;
   await page.reload();
-  await page.getByRole("button", { name: /^Where are you/ }).click();
+  await page.getByRole("button", { name: /Where are you/ }).click();
   await page.getByRole("link", { name: "the file" }).click();
   await page.getByText("This project is on a server.").waitFor();
 });

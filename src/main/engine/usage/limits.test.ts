@@ -110,6 +110,8 @@ test("a deleted task gives no money back, and counts once when it comes back fro
     },
   });
   const { summary } = await idle(await engine.startThread(request()));
+  // The trash gets the task as it was last saved.
+  await expect.poll(async () => (await settings.loadThread(summary.id))?.finishedAt).toBeDefined();
   await engine.deleteThreads([summary.id]);
   expect(settings.accountUsageLog()).toMatchObject([{ cost: 2, requests: 2, model: "gpt-6-luna" }]);
   await settings.setPreferences({ dailyLimitUsd: 2 });
