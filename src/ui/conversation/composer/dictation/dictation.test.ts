@@ -3,6 +3,7 @@ import type { DictationStatus } from "../../../../shared/system/dictation.ts";
 import { createDictation, type DictationParts } from "./dictation.ts";
 import { insertAtCaret } from "./insert-at-caret.ts";
 import { encodeRecording } from "./pcm.ts";
+import { microphoneProblem } from "./recorder.ts";
 
 type Orvane = DictationParts["orvane"];
 
@@ -72,6 +73,19 @@ test.each<[Partial<Orvane>, string]>([
   [{ dictationTranscribe: async () => ({ ok: true, text: "" }) }, "nothingHeard"],
 ])("failure %# has its message", async (answers, message) => {
   const { dictation, dictate } = open(answers);
+  await dictate();
+  expect(dictation.store.get()).toMatchObject({ phase: "idle", message });
+});
+
+test.each([
+  ["NotFoundError", "noMicrophone"],
+  ["NotReadableError", "micInUse"],
+  ["NotAllowedError", "micDenied"],
+])("a microphone that fails to open with %s has the message %s", async (name, message) => {
+  const problem = microphoneProblem(new DOMException("Could not start audio source", name));
+  const { dictation, dictate } = open({}, (step) => {
+    if (step === "microphone") throw new Error(problem);
+  });
   await dictate();
   expect(dictation.store.get()).toMatchObject({ phase: "idle", message });
 });

@@ -11,6 +11,7 @@ const downloadPollMs = 400;
 const errorMessages = {
   mic_denied: "micDenied",
   no_microphone: "noMicrophone",
+  mic_in_use: "micInUse",
   too_short: "tooShort",
   too_long: "tooLong",
   download_failed: "downloadFailed",

@@ -13,7 +13,7 @@ const blockFrames = 4096;
 
 /**
  * Opens the microphone. `onLimit` is called when nothing more can be recorded: the time is up, or the device
- * has gone. Rejects with "no_microphone" or "mic_denied" as its message.
+ * has gone. Rejects with "no_microphone", "mic_in_use" or "mic_denied" as its message.
  */
 export async function startMicRecording(onLimit: () => void): Promise<Recorder> {
   const context = new AudioContext({ sampleRate: dictationSampleRate });
@@ -58,8 +58,13 @@ async function openMicrophone(): Promise<MediaStream> {
     const audio = { channelCount: 1, echoCancellation: true, noiseSuppression: true };
     return await navigator.mediaDevices.getUserMedia({ audio });
   } catch (cause) {
-    const isMissing =
-      cause instanceof DOMException && ["NotFoundError", "OverconstrainedError"].includes(cause.name);
-    throw new Error(isMissing ? "no_microphone" : "mic_denied", { cause });
+    throw new Error(microphoneProblem(cause), { cause });
   }
+}
+
+export function microphoneProblem(error: unknown): "no_microphone" | "mic_in_use" | "mic_denied" {
+  const name = error instanceof DOMException ? error.name : "";
+  if (name === "NotFoundError" || name === "OverconstrainedError") return "no_microphone";
+  // The browser may use the microphone, but the system could not open it.
+  return name === "NotReadableError" ? "mic_in_use" : "mic_denied";
 }
