@@ -63,8 +63,6 @@ export interface SideView {
   readonly icon: ReactNode;
   label(): string;
   hint(): string;
-  /** The command whose default keys the hint names. */
-  readonly command?: ShortcutCommandId;
   readonly view: ReactNode;
 }
 

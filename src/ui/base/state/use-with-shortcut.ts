@@ -13,8 +13,8 @@ export function useWithShortcut(label: string, command: ShortcutCommandId): stri
 }
 
 /** "New tab (Ctrl+T)" with the keys that the command has now. */
-export function useCurrentKeys(text: string, command: ShortcutCommandId): string {
-  return nameCurrentKeys(text, command, usePreference("shortcuts"), detectPlatform());
+export function useCurrentKeys(text: string): string {
+  return nameCurrentKeys(text, usePreference("shortcuts"), detectPlatform());
 }
 
 /** The keys of a command as the person reads them; empty when it has none. */

@@ -5,7 +5,7 @@ import { ArrowLeftIcon, ArrowRightIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { usePreference } from "../../base/state/preferences.ts";
 import { useStore } from "../../base/state/store.ts";
-import { useShortcutLabel, useWithShortcut } from "../../base/state/use-with-shortcut.ts";
+import { useCurrentKeys, useShortcutLabel, useWithShortcut } from "../../base/state/use-with-shortcut.ts";
 import type { PanelHost } from "../panel.ts";
 import { isCodeNavigable } from "./code-files.ts";
 import styles from "./editor-bar.module.css";
@@ -30,6 +30,8 @@ export function EditorBar({ services: { host, navigation, requests }, place, lin
   const shortcut = useShortcutLabel("go-to-line");
   const backHint = useWithShortcut(t("wb.editor.backLabel"), "editor-back");
   const forwardHint = useWithShortcut(t("wb.editor.forwardLabel"), "editor-forward");
+  const definitionHint = useCurrentKeys(t("wb.editor.goToDefinitionTitle"));
+  const referencesHint = useCurrentKeys(t("wb.editor.findReferencesTitle"));
   const { root, path } = place;
   const isCode = isCodeNavigable(path);
   const isShown = line !== undefined;
@@ -73,7 +75,7 @@ export function EditorBar({ services: { host, navigation, requests }, place, lin
       <Button
         isSmall
         look="quiet"
-        title={t(isCode ? "wb.editor.goToDefinitionTitle" : "wb.editor.unsupportedCodeNav")}
+        title={isCode ? definitionHint : t("wb.editor.unsupportedCodeNav")}
         disabled={!isCode || !isShown}
         onClick={() => requests.emit("go-to-definition")}
       >
@@ -82,7 +84,7 @@ export function EditorBar({ services: { host, navigation, requests }, place, lin
       <Button
         isSmall
         look="quiet"
-        title={t(isCode ? "wb.editor.findReferencesTitle" : "wb.editor.unsupportedCodeNav")}
+        title={isCode ? referencesHint : t("wb.editor.unsupportedCodeNav")}
         disabled={!isCode || !isShown}
         onClick={() => requests.emit("find-references")}
       >

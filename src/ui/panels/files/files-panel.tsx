@@ -23,7 +23,6 @@ export function createFilesPanel(host: PanelHost): Panel {
       icon: <FilesIcon size={13} />,
       label: () => translate("wb.sidebar.tabFiles"),
       hint: () => translate("wb.sidebar.tabFilesTitle"),
-      command: "quick-open",
       view: <FilesView host={host} focus={focus} />,
     },
   };

@@ -22,7 +22,6 @@ export function createSearchPanel(host: PanelHost): Panel {
       icon: <SearchIcon size={13} />,
       label: () => translate("wb.sidebar.tabSearch"),
       hint: () => translate("wb.sidebar.tabSearchTitle"),
-      command: "project-search",
       view: <ProjectSearch host={host} onFocusRequest={focusRequests.subscribe} />,
     },
   };

@@ -24,7 +24,7 @@ export function TerminalArea({ host, terminals }: TerminalAreaProps) {
   const { isShown, sessions, activeId, isCreating, error } = useStore(terminals.store, (state) => state);
   const hasFolder = useStore(host.state, (state) => state.folder !== undefined);
   const actions = useStore(host.state, (state) => state.project?.actions);
-  const hideHint = useCurrentKeys(t("wb.terminal.hideShortcut"), "toggle-terminal");
+  const hideHint = useCurrentKeys(t("wb.terminal.hideShortcut"));
   useFocusBackWhenHidden(isShown);
 
   return (

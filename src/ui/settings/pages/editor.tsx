@@ -1,11 +1,13 @@
+import { nameCurrentKeys } from "../../../shared/settings/name-current-keys.ts";
 import { preferenceSchema } from "../../../shared/settings/preferences.ts";
+import { detectPlatform } from "../../../shared/system/platform.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { numberSetting, selectSetting, switchSetting } from "../rows/setting-rows.tsx";
 import type { SettingsPage } from "../settings-page.ts";
 
 export const page: SettingsPage = {
   section: "editor",
-  entries: () => [
+  entries: ({ settings }) => [
     numberSetting("editorFontSize", "settings.editor.fontSize", { unit: "px" }),
     selectSetting("editorTabSize", "settings.editor.tabSize", {
       isNumber: true,
@@ -22,7 +24,11 @@ export const page: SettingsPage = {
       options: (["off", "delay", "blur"] as const).map((value) => ({
         value,
         label: translate(`settings.editor.autoSave.${value}`),
-        hint: translate(`settings.editor.autoSave.${value}Hint`),
+        hint: nameCurrentKeys(
+          translate(`settings.editor.autoSave.${value}Hint`),
+          settings.shortcuts,
+          detectPlatform(),
+        ),
       })),
     }),
     numberSetting("editorLargeFileMB", "settings.editor.largeFile", { unit: "MB" }),

@@ -3,6 +3,7 @@ import { Button } from "../../base/controls/button.tsx";
 import { PlusIcon } from "../../base/controls/icons.tsx";
 import { TextField } from "../../base/controls/text-field.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
+import { useCurrentKeys } from "../../base/state/use-with-shortcut.ts";
 import { keepFocusNearby } from "../keep-focus-nearby.ts";
 import { Field } from "../lists/inline-form.tsx";
 import { Toolbar } from "../lists/list-page.tsx";
@@ -21,6 +22,7 @@ export function ProjectEnvironment({ project }: { readonly project: ProjectEntry
     (environment) => window.orvane.saveProjectEnvironment({ path: project.path, ...environment }),
     t("settings.projects.envSavedToast", { name: project.name }),
   );
+  const intro = useCurrentKeys(t("settings.projects.actionsDesc"));
   const { setupScript, actions } = draft.value;
   const isChanged = !isSame({ setupScript: setupScript.trim(), actions }, stored);
 
@@ -40,7 +42,7 @@ export function ProjectEnvironment({ project }: { readonly project: ProjectEntry
           onChange={(event) => draft.edit({ setupScript: event.currentTarget.value })}
         />
       </Field>
-      <Toolbar title={t("settings.projects.actionsHeading")} intro={t("settings.projects.actionsDesc")}>
+      <Toolbar title={t("settings.projects.actionsHeading")} intro={intro}>
         <Button isSmall icon={<PlusIcon size={13} />} onClick={add}>
           {t("settings.projects.addAction")}
         </Button>

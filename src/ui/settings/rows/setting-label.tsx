@@ -3,6 +3,7 @@ import type { PreferenceKey } from "../../../shared/settings/preferences.ts";
 import { CheckIcon, ShieldIcon, UndoIcon } from "../../base/controls/icons.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
+import { useCurrentKeys } from "../../base/state/use-with-shortcut.ts";
 import { keepFocusNearby } from "../keep-focus-nearby.ts";
 import { effectiveDefault, isAtDefault, isPrefLocked } from "../managed-preferences.ts";
 import { useEdits, useSettings } from "../settings-context.ts";
@@ -26,6 +27,7 @@ export function SettingLabel({
   resetKeys = [setting],
   children,
 }: SettingLabelProps) {
+  const descriptionWithKeys = useCurrentKeys(description ?? "");
   return (
     <div className={styles.label}>
       <div className={styles.titleLine}>
@@ -33,7 +35,7 @@ export function SettingLabel({
         <ResetButton setting={setting} resetKeys={resetKeys} />
         <SaveStatusText statusKey={setting} />
       </div>
-      {description && <p className={styles.description}>{description}</p>}
+      {description && <p className={styles.description}>{descriptionWithKeys}</p>}
       {children}
       <ManagedBadge setting={setting} />
     </div>

@@ -24,13 +24,13 @@ export function SideTabs({
       className={styles.tabs}
       onKeyDown={onTabListKeyDown}
     >
-      {views.map(({ id, icon, label, hint, command }) => (
+      {views.map(({ id, icon, label, hint }) => (
         <button
           key={id}
           type="button"
           role="tab"
           className={styles.tab}
-          title={command ? nameCurrentKeys(hint(), command, shortcuts, detectPlatform()) : hint()}
+          title={nameCurrentKeys(hint(), shortcuts, detectPlatform())}
           aria-selected={id === selected.id}
           tabIndex={id === selected.id ? 0 : -1}
           onClick={() => layout.showSideView(id)}

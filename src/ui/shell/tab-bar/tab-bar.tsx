@@ -53,7 +53,7 @@ const dragType = "application/x-orvane-tab";
 export function TabBar(props: TabBarProps) {
   const { tabs, activeKey, onActivate, onNew, onMove, onShowAll } = props;
   const { t, dir } = useLocale();
-  const newHint = useCurrentKeys(t("wb.tabBar.newTabShortcut"), "new-tab");
+  const newHint = useCurrentKeys(t("wb.tabBar.newTabShortcut"));
   const strip = useRef<HTMLDivElement>(null);
   const overflow = useOverflow(strip, tabs.length);
   const [drag, setDrag] = useState<Drag>();
@@ -180,7 +180,7 @@ const tabOf = (event: SyntheticEvent) =>
 const Tab = memo(
   function Tab({ tab, isActive, isDragged, dropMark, ...on }: TabProps) {
     const { t } = useLocale();
-    const closeHint = useCurrentKeys(t("wb.tabBar.closeTabShortcut"), "close-tab");
+    const closeHint = useCurrentKeys(t("wb.tabBar.closeTabShortcut"));
     const { key, title, pinned, dirty } = tab;
     const shortTitle = shortenPathTitle(title);
 
