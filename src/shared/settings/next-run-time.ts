@@ -2,6 +2,9 @@ import { type CronFields, cronDayMatches, parseCronExpression } from "./cron.ts"
 import type { ScheduleSettings } from "./schedules.ts";
 
 const minuteMs = 60_000;
+const hourMs = 60 * minuteMs;
+/** Between the two sides of the date line. */
+const greatestShiftMs = 26 * hourMs;
 /** Long enough for 29 February. An expression may also name a day that never comes. */
 const horizonDays = 4 * 366;
 
@@ -25,6 +28,20 @@ export function nextRunTime(schedule: Times, now: number): number | null {
     if (coming.length > 0) return Math.min(...coming);
   }
   return null;
+}
+
+/**
+ * When a planned run is due in the time zone where the computer is now: the schedule's time that is nearest to the
+ * planned one. Without a journey that is the planned time itself.
+ */
+export function localRunTime(schedule: Times, planned: number): number {
+  const following = nextRunTime(schedule, planned - minuteMs) ?? planned;
+  const gapMs = Math.min(following - planned, greatestShiftMs);
+  for (let backMs = hourMs; backMs < gapMs; backMs += hourMs) {
+    const earlier = nextRunTime(schedule, planned - backMs - minuteMs);
+    if (earlier !== null && earlier < planned) return earlier;
+  }
+  return following;
 }
 
 function cronExpressionOf({ frequency, minute, hour, dayOfWeek, cronExpr }: Times): string | undefined {

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { parseCronExpression, parseCronField } from "./cron.ts";
-import { nextRunTime } from "./next-run-time.ts";
+import { localRunTime, nextRunTime } from "./next-run-time.ts";
 import type { ScheduleSettings } from "./schedules.ts";
 import { validateSchedule } from "./validate-schedule.ts";
 
@@ -124,4 +124,23 @@ test.each<[string, Partial<ScheduleSettings>, string, readonly string[]]>([
     return new Date(now).toISOString().slice(5, 16);
   });
   expect(times).toEqual(expected);
+});
+
+test.each<[string, Partial<ScheduleSettings>, string, string]>([
+  // Planned in Berlin.
+  ["Europe/Berlin", daily(9, 0), "2026-01-06T08:00Z", "01-06T08:00"],
+  ["America/New_York", daily(9, 0), "2026-01-06T08:00Z", "01-06T14:00"],
+  ["Europe/London", daily(9, 0), "2026-01-06T08:00Z", "01-06T09:00"],
+  ["Asia/Tokyo", daily(9, 0), "2026-01-06T08:00Z", "01-06T00:00"],
+  ["Asia/Tokyo", { frequency: "weekly", dayOfWeek: 2 }, "2026-01-06T08:00Z", "01-06T00:00"],
+  ["America/New_York", { frequency: "hourly" }, "2026-01-06T08:00Z", "01-06T08:00"],
+  ["America/New_York", cron("0 */2 * * *"), "2026-01-06T09:00Z", "01-06T09:00"],
+  ["Europe/London", cron("0 0 31 2 *"), "2026-01-06T08:00Z", "01-06T08:00"],
+  // Planned in Los Angeles for Monday.
+  ["Asia/Tokyo", { frequency: "weekly", dayOfWeek: 1 }, "2026-01-05T17:00Z", "01-05T00:00"],
+])("in %s, a run of %j that was planned for %s elsewhere is due at %s", (zone, settings, planned, due) => {
+  vi.stubEnv("TZ", zone);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const schedule = { frequency: "daily", minute: 0, hour: 9, dayOfWeek: 1, ...settings } as const;
+  expect(new Date(localRunTime(schedule, Date.parse(planned))).toISOString().slice(5, 16)).toBe(due);
 });

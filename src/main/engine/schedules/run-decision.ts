@@ -1,4 +1,4 @@
-import { nextRunTime } from "../../../shared/settings/next-run-time.ts";
+import { localRunTime, nextRunTime } from "../../../shared/settings/next-run-time.ts";
 import type { ScheduleEntry } from "../../../shared/settings/schedules.ts";
 
 /** A tick that finds a run at most this late still starts it as planned. */
@@ -13,9 +13,10 @@ export type RunDecision =
 
 /** However many times have passed, they give one decision. */
 export function decideRun(schedule: ScheduleEntry, now: number, occasion: Occasion): RunDecision {
-  const { enabled, nextRunAt, missedPolicy } = schedule;
+  const { enabled, missedPolicy } = schedule;
   if (!enabled) return { action: "none", nextRunAt: null };
-  if (nextRunAt === null) return { action: "none", nextRunAt: nextRunTime(schedule, now) };
+  if (schedule.nextRunAt === null) return { action: "none", nextRunAt: nextRunTime(schedule, now) };
+  const nextRunAt = localRunTime(schedule, schedule.nextRunAt);
   if (nextRunAt > now) return { action: "none", nextRunAt };
   const isMissed = occasion === "startup" || now - nextRunAt > dueGraceMs;
   return {
