@@ -34,7 +34,9 @@ async function openScheduler(fields: Partial<ScheduleSettings>, options: TestEng
     name: "Nightly",
     projectPath: project,
     prompt: "Check",
-    frequency: "daily",
+    frequency: "cron",
+    // 31 February: a run is due only when a test says so.
+    cronExpr: "0 0 31 2 *",
     modelId: "gpt-6-luna",
     mode: "ask",
   };
@@ -84,7 +86,7 @@ test("a due time starts one task, whoever else asks at that moment, and is gone 
   ]);
   expect(notices).toMatchObject([{ kind: "done", title: "Scheduled task completed", body: "Nightly" }]);
   const afterRestart = await openTestStore({ userData: settings.userData });
-  expect(afterRestart.getSchedule(id)?.nextRunAt).toBeGreaterThan(Date.now());
+  expect(afterRestart.getSchedule(id)?.nextRunAt).toBeNull();
 });
 
 test.each([
@@ -226,14 +228,26 @@ test("the history keeps the latest thirty runs", async () => {
   expect(history()).not.toContainEqual(first);
 });
 
-test("a next time follows the computer into another time zone", async () => {
-  const { scheduler, settings, id } = await openScheduler({ hour: 9 });
+test("the next time follows the computer into another time zone", async () => {
   vi.stubEnv("TZ", "UTC");
   onTestFinished(() => void vi.unstubAllEnvs());
+  const { scheduler, settings, id } = await openScheduler({ frequency: "daily", hour: 9 });
   // Like a change of the system's settings, this changes the zone behind Node's back.
   const setenv = load("libc.so.6").func("int setenv(const char *name, const char *value, int overwrite)");
   setenv("TZ", "Asia/Tokyo", 1);
-  await settings.updateScheduleState(id, { nextRunAt: null });
   await scheduler.runDue("tick");
   expect(new Date(settings.getSchedule(id)?.nextRunAt ?? 0).toISOString()).toContain("T00:00:00");
+});
+
+test("a run that the application's end has cut off is stopped in the history", async () => {
+  const { scheduler, settings, id, history } = await openScheduler({ enabled: false });
+  const run = { scheduledFor: 1, startedAt: 1, threadId: "t" };
+  const done: ScheduleRun = { ...run, id: "done", finishedAt: 2, outcome: "done" };
+  const cutOff = ["running", "awaiting_approval"].map(
+    (outcome) => ({ ...run, id: outcome, outcome, note: "Awaiting approval: editor" }) as ScheduleRun,
+  );
+  await settings.updateScheduleState(id, { history: [...cutOff, done] });
+  scheduler.start();
+  const stopped = { threadId: "t", outcome: "stopped", note: "The app was closed." };
+  expect(history()).toMatchObject([stopped, stopped, done]);
 });

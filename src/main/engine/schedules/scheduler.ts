@@ -52,6 +52,7 @@ export class Scheduler {
 
   start(): void {
     if (this.timer || this.ending.signal.aborted) return;
+    this.closeCutOffRuns();
     void this.runDue("startup");
     this.timer = setInterval(() => void this.runDue("tick"), schedulerTickMs).unref();
   }
@@ -95,6 +96,17 @@ export class Scheduler {
         await this.skip(id, newRun(decision.scheduledFor), { outcome: "skipped_missed", note });
       }
       await saving;
+    }
+  }
+
+  /** The last session of the application ended before these runs did. */
+  private closeCutOffRuns(): void {
+    const note = translate("core.engine.notices.appClosed");
+    for (const { id, history } of this.options.settings.schedules()) {
+      for (const run of history) {
+        if (run.finishedAt !== undefined || this.active.get(id)?.record.id === run.id) continue;
+        void this.history.record(id, { ...run, outcome: "stopped", note, finishedAt: Date.now() });
+      }
     }
   }
 
