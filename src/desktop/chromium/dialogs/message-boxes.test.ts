@@ -8,6 +8,7 @@ import {
   showForInput,
   type TestShell,
 } from "../../../../tests/support/open-shell.ts";
+import { setLocale } from "../../../shared/texts/translate.ts";
 import type { MessageBox } from "../../desktop.ts";
 import type { ChromiumWindow } from "../chromium-window.ts";
 import { createMessageBoxes } from "./message-boxes.ts";
@@ -58,6 +59,22 @@ test("a box shows its texts as they are, and closing it says no", async () => {
     .toEqual(["!\nPush by force?\n\nThis rewrites <b>main</b>.\n\nOthers may lose work.\n\nCancel\nPush", 0]);
   dialog.close();
   expect(await answered).toBe(1);
+});
+
+test("in a language that is read from the right, a command is still shown in its own order", async () => {
+  setLocale("ar");
+  const answered = ask({ ...question, detail: "rm -rf src/", window });
+  const dialog = await openedDialog(shell);
+  setLocale("en");
+  const leftOf = (index: number) => `(() => {
+    const range = new Range();
+    range.setStart(document.querySelector("p").firstChild, ${index});
+    range.setEnd(range.startContainer, ${index + 1});
+    return range.getBoundingClientRect().left;
+  })()`;
+  await expect.poll(() => evaluate(dialog, `${leftOf(0)} < ${leftOf(10)}`)).toBe(true);
+  dialog.close();
+  await answered;
 });
 
 test("closing the window that a box belongs to says no", async () => {
