@@ -20,6 +20,14 @@ test.each([
 });
 
 test.each([
+  [new Date(2026, 2, 9, 1), "gestern"],
+  [new Date(2026, 2, 8, 23), "vor 1 Tag"],
+  [new Date(2026, 2, 7, 23), "vor 2 Tagen"],
+])("a word such as yesterday is used only for that day: %s reads %j", (moment, expected) => {
+  expect(formatRelativeTime(moment.getTime(), new Date(2026, 2, 10, 9).getTime(), "de")).toBe(expected);
+});
+
+test.each([
   [400, "0s"],
   [59_499, "59s"],
   [59_500, "1m"],

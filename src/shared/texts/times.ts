@@ -5,6 +5,7 @@ const dateFormat = (options: Intl.DateTimeFormatOptions) =>
   memoize((tag: string) => new Intl.DateTimeFormat(tag, options));
 
 const relativeFormat = memoize((tag: string) => new Intl.RelativeTimeFormat(tag, { numeric: "auto" }));
+const countedFormat = memoize((tag: string) => new Intl.RelativeTimeFormat(tag));
 const dayFormat = dateFormat({ day: "numeric", month: "short" });
 const dayOfYearFormat = dateFormat({ day: "numeric", month: "short", year: "numeric" });
 const dayMonthFormat = dateFormat({ day: "numeric", month: "long" });
@@ -25,7 +26,14 @@ export function formatRelativeTime(moment: number, now: number, tag: string): st
   if (distance < 45) return relative.format(0, "second");
   if (distance < 45 * minute) return relative.format(Math.round(seconds / minute), "minute");
   if (distance < 22 * hour) return relative.format(Math.round(seconds / hour), "hour");
-  if (distance < 6 * day) return relative.format(Math.round(seconds / day), "day");
+  if (distance < 6 * day) {
+    const days = Math.round(seconds / day);
+    // "Yesterday" names a calendar day, which 30 hours ago need not be.
+    const named = new Date(now);
+    named.setDate(named.getDate() + days);
+    const isNamedDay = named.toDateString() === new Date(moment).toDateString();
+    return (isNamedDay ? relative : countedFormat(tag)).format(days, "day");
+  }
   const isThisYear = new Date(moment).getFullYear() === new Date(now).getFullYear();
   return (isThisYear ? dayFormat : dayOfYearFormat)(tag).format(moment);
 }
