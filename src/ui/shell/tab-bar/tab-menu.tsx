@@ -21,6 +21,10 @@ export function tabMenu(workbench: Workbench, key: string): readonly ContextMenu
 
   const copyPath = async (path: string) =>
     (await copyToClipboard(path)) || toast("error", translate("wb.common.copyFailed"));
+  const reveal = async (path: string) => {
+    const answer = await orvane.revealPath(path);
+    if (!answer.ok) toast("error", answer.error);
+  };
   const archive = async () => {
     await threads.run("archive", ids);
     tabs.closeTabs(new Set([key]));
@@ -56,7 +60,7 @@ export function tabMenu(workbench: Workbench, key: string): readonly ContextMenu
           separator,
           {
             label: translate("wb.common.revealInFinder"),
-            onSelect: () => void orvane.revealPath(`${tab.root}/${tab.path}`),
+            onSelect: () => void reveal(`${tab.root}/${tab.path}`),
           },
           {
             label: translate("wb.common.copyPath"),
