@@ -337,6 +337,32 @@ test("in the browser, the keys for reloading reload the page and not the window"
   await panel.getByRole("tab", { name: "Load 4" }).waitFor();
 });
 
+test("in formatted text of a web page, Ctrl+B makes it bold; elsewhere it hides the panel", async ({
+  application: { page },
+  site,
+}) => {
+  await startAfresh(page);
+  await page.keyboard.press("Control+k");
+  await page.getByRole("option", { name: /Open built-in browser/ }).click();
+  const url = site.add(
+    `<title>Editor</title><div contenteditable style="height: 50vh" oninput="document.title = innerHTML"></div>`,
+  );
+  await page.evaluate((address) => window.orvane.browserNewTab(address), url);
+  const panel = page.getByRole("complementary", { name: "Details" });
+  await panel.getByRole("tab", { name: "Editor" }).waitFor();
+  await picture(page).click({ position: { x: 100, y: 30 } });
+  await page.locator("shell-web-view[data-formatting-keys]").waitFor();
+  await page.keyboard.press("Control+b");
+  await page.keyboard.type("bold");
+  await panel.getByRole("tab", { name: "<b>bold</b>" }).waitFor();
+  // Below the editor, which takes the upper half.
+  const { height = 0 } = (await picture(page).boundingBox()) ?? {};
+  await picture(page).click({ position: { x: 100, y: height - 30 } });
+  await page.locator("shell-web-view:not([data-formatting-keys])").waitFor();
+  await page.keyboard.press("Control+b");
+  await panel.waitFor({ state: "hidden" });
+});
+
 test("the shown tab stays in view when the window becomes narrower", async ({ application }) => {
   const { page } = application;
   await startAfresh(page);

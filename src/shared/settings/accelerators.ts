@@ -223,6 +223,10 @@ export function matchesShortcut(press: KeyPress, accelerator: string, platform: 
   return pressed === wanted || (wanted === "CmdOrCtrl+Plus" && pressed === "CmdOrCtrl+=");
 }
 
+/** Bold, italic and underlined, in every editor of formatted text. */
+export const isFormattingKey = (press: KeyPress, platform: Platform): boolean =>
+  ["CmdOrCtrl+B", "CmdOrCtrl+I", "CmdOrCtrl+U"].some((keys) => matchesShortcut(press, keys, platform));
+
 const keyGlyphs: ReadonlyMap<string, string> = new Map([
   ["Plus", "+"],
   ["Escape", "Esc"],

@@ -2,6 +2,8 @@
 export type FrameSignal =
   | { readonly kind: "title"; readonly title: string }
   | { readonly kind: "cursor"; readonly cursor: string }
+  /** Whether the focus is now in text that can be formatted. */
+  | { readonly kind: "focus"; readonly isFormattedText: boolean }
   | ({ readonly kind: "select" } & OpenedSelect);
 
 export interface OpenedSelect {
@@ -75,6 +77,19 @@ function runInFrame(callShell: (text: string) => void): void {
   };
   window.addEventListener("mouseover", reportCursor, true);
   window.addEventListener("mousemove", reportCursor, true);
+
+  let isFormattedText = false;
+  const reportFocus = (event: FocusEvent) => {
+    // A document that is an editor as a whole has no element that gets the focus.
+    const [target] = event.composedPath();
+    const focused = target instanceof Element ? target : document.activeElement;
+    const hadFocus = isFormattedText;
+    isFormattedText =
+      event.type === "focus" && focused instanceof HTMLElement && focused.isContentEditable === true;
+    if (event.type === "focus" || hadFocus) signal({ kind: "focus", isFormattedText });
+  };
+  window.addEventListener("focus", reportFocus, true);
+  window.addEventListener("blur", reportFocus, true);
 
   // The browser's own pop-ups are missing from the page's picture and take no mouse. The shell draws the
   // list of a select itself; dates and times are typed.

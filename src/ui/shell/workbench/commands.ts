@@ -1,6 +1,7 @@
 import type { CommandName } from "../../../bridge/updates.ts";
 import {
   formatAccelerator,
+  isFormattingKey,
   isFunctionKey,
   type KeyPress,
   matchesShortcut,
@@ -121,6 +122,10 @@ export function createCommandRun(
       const isInTerminal = event.target instanceof Element && event.target.closest(".xterm") !== null;
       // A terminal gets its control keys, except two that it has no use for and that lead out of it.
       if (isInTerminal && event.ctrlKey && !event.metaKey && event.key !== "Tab" && event.key !== "`") return;
+      // The browser's page is in an editor, and "Ctrl+B" is to make its text bold. The menu leaves the key alone.
+      const isInFormattedText =
+        event.target instanceof Element && event.target.matches("shell-web-view[data-formatting-keys]");
+      if (isInFormattedText && isFormattingKey(event, platform)) return event.preventDefault();
       const command = commandForKeyEvent(listCommands(store.get()), event);
       if (command) {
         if (!command.available) return;

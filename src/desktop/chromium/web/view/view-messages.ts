@@ -13,6 +13,8 @@ export interface ViewState {
   readonly label: string;
   readonly isBlank: boolean;
   readonly cursor: string;
+  /** The keys that make text bold, italic or underlined are the page's. */
+  readonly hasFormattingKeys: boolean;
   readonly dialog?: ShownDialog;
   readonly list?: ShownList;
 }

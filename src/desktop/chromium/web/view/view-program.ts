@@ -87,6 +87,7 @@ function runView(
       cursor: state.cursor,
     });
     canvas.hidden = state.isBlank;
+    host.toggleAttribute("data-formatting-keys", state.hasFormattingKeys);
     field.ariaLabel = state.label;
     if (!host.isConnected) document.documentElement.append(host);
     showOverlay(state);

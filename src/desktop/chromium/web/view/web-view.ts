@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { Unsubscribe } from "../../../../shared/emitter.ts";
-import type { KeyPress } from "../../../../shared/settings/accelerators.ts";
+import { isFormattingKey, type KeyPress } from "../../../../shared/settings/accelerators.ts";
 import type { Area } from "../../../desktop.ts";
 import type { PageDialog, PageDialogTexts, Point } from "../../../web-pages.ts";
 import { ignoreRefusal } from "../../devtools-pipe.ts";
@@ -44,6 +44,7 @@ export class WebView {
   private unfollowPage: Unsubscribe | undefined;
   private unfollowTarget: Unsubscribe | undefined;
   private cursor = "auto";
+  private hasFormattingKeys = false;
   private pressedAt: Point = { x: 0, y: 0 };
   private list: (ShownList & { readonly frameId: string }) | undefined;
   private dialog: { readonly id: number; readonly asked: PageDialog } | undefined;
@@ -80,7 +81,10 @@ export class WebView {
       this.unfollowPage = shown?.page.onEvent(({ kind }) => {
         // An earlier listener of the same event may have shown another page already.
         if (this.shown?.page !== shown.page) return;
-        if (kind === "load-started") this.list = undefined;
+        if (kind === "load-started") {
+          this.list = undefined;
+          this.hasFormattingKeys = false;
+        }
         if (kind === "closed") this.show(undefined);
         else if (kind !== "console") this.refresh();
       });
@@ -113,6 +117,7 @@ export class WebView {
     if (target !== this.target) {
       this.target = target;
       this.cursor = "auto";
+      this.hasFormattingKeys = false;
       this.list = undefined;
       this.unfollowTarget?.();
       this.unfollowTarget = target?.signals.subscribe((signal, frameId) => this.onSignal(signal, frameId));
@@ -148,6 +153,7 @@ export class WebView {
       label: page.title || page.address,
       isBlank: page.hasFailed,
       cursor: this.cursor,
+      hasFormattingKeys: this.hasFormattingKeys,
       dialog: this.dialog && describeDialog(this.dialog.id, this.dialog.asked, this.services.dialogTexts()),
       list: this.list,
     };
@@ -155,6 +161,7 @@ export class WebView {
 
   private onSignal(signal: FrameSignal, frameId: string): void {
     if (signal.kind === "cursor") this.cursor = signal.cursor;
+    if (signal.kind === "focus") this.hasFormattingKeys = signal.isFormattedText;
     if (signal.kind === "select" && this.shown?.page.lastInput?.by === "person") {
       const { options, selectedIndex } = signal;
       const box = placeSelect(signal, this.pressedAt);
@@ -179,11 +186,16 @@ export class WebView {
   private passOn(input: PersonInput): void {
     const page = this.shown?.page;
     if (!page?.connection || page.hasFailed) return;
-    if (input.kind === "key" && this.services.isMenuKey(toKeyPress(input.stroke))) return;
+    if (input.kind === "key" && this.isForMenu(toKeyPress(input.stroke))) return;
     const isMove = input.kind === "mouse" && input.type === "mouseMoved";
     if (!isMove) page.noteInput("person");
     if (input.kind === "mouse" && input.type === "mousePressed") this.pressedAt = input;
     this.relay.send(page.connection, input, this.feed.pageScale);
+  }
+
+  private isForMenu(press: KeyPress): boolean {
+    const isForPage = this.hasFormattingKeys && isFormattingKey(press, process.platform);
+    return !isForPage && this.services.isMenuKey(press);
   }
 }
 
