@@ -173,6 +173,23 @@ test("a language that is written from right to left mirrors the window", async (
     await resizer.focus();
     await page.keyboard.press("ArrowLeft");
     await expect.poll(() => resizer.getAttribute("aria-valuenow")).toBe(`${width + 16}`);
+
+    /** Whether the comma of "Ctrl+," stands behind the key's name. */
+    const isInOrder = (keys: Element) => {
+      const left = (index: number) => {
+        const range = document.createRange();
+        range.setStart(keys.firstChild ?? keys, index);
+        range.setEnd(keys.firstChild ?? keys, index + 1);
+        return range.getBoundingClientRect().left;
+      };
+      return left("Ctrl+".length) > left(0);
+    };
+    await page.getByRole("button", { name: /127\.0\.0\.1/ }).click();
+    expect(await page.getByRole("menu").getByText("Ctrl+,").evaluate(isInOrder)).toBe(true);
+    await page.keyboard.press("Escape");
+    await page.keyboard.press("F10");
+    expect(await page.getByRole("menu").getByText("Ctrl+,").evaluate(isInOrder)).toBe(true);
+    await page.keyboard.press("Escape");
   } finally {
     await page.evaluate(() => window.orvane.setPreferences({ locale: "system" }));
   }
@@ -189,6 +206,10 @@ test("wide side columns give way to the conversation in a zoomed window", async 
     await page.getByRole("complementary", { name: "Details" }).waitFor();
     const width = () => page.getByRole("main").evaluate((column) => column.clientWidth);
     await expect.poll(width).toBeGreaterThanOrEqual(300);
+    // A key or drag starts from the width that is seen, not from the one that was chosen.
+    const before = await width();
+    await page.getByRole("separator", { name: "Detail panel width" }).press("ArrowRight");
+    await expect.poll(width).toBeGreaterThan(before);
   } finally {
     await page.evaluate(() => localStorage.removeItem("orvane.layout"));
     await page.evaluate(() => window.orvane.setPreferences({ uiZoom: 100 }));

@@ -118,6 +118,8 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     item.append(entry.label);
     if (entry.keys) {
       const keys = document.createElement("kbd");
+      // In a menu that is written from right to left, "Ctrl+," would begin with the comma.
+      keys.dir = "ltr";
       keys.textContent = entry.keys;
       keys.ariaHidden = "true";
       item.append(keys);

@@ -142,7 +142,11 @@ export function ContextMenuPopup({
           >
             <span className={styles.icon}>{item.icon}</span>
             <span className={styles.label}>{item.label}</span>
-            {item.hint && <span className={styles.hint}>{item.hint}</span>}
+            {item.hint && (
+              <span dir="auto" className={styles.hint}>
+                {item.hint}
+              </span>
+            )}
           </button>
         ),
       )}

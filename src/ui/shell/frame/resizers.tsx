@@ -4,6 +4,9 @@ import { type ColumnName, widthLimits } from "../workbench/layout.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./frame.module.css";
 
+/** From the handle's edge to its middle, which lies on the column's edge. */
+const toMiddle = 3;
+
 /** Their widths are those that the grid draws: in a narrow window the columns get less than the person chose. */
 export function SidebarResizer({ width }: { readonly width: string }) {
   const { t } = useLocale();
@@ -13,7 +16,7 @@ export function SidebarResizer({ width }: { readonly width: string }) {
       column="sidebar"
       label={t("wb.app.sidebarWidthLabel")}
       width={wanted}
-      style={{ insetInlineStart: `calc(${width} - 3px)` }}
+      style={{ insetInlineStart: `calc(${width} - ${toMiddle}px)` }}
     />
   );
 }
@@ -32,13 +35,19 @@ export function PanelResizer({
       column={column}
       label={t("wb.app.detailPanelWidthLabel")}
       width={wanted}
-      style={{ insetInlineEnd: `calc(${width} - 3px)` }}
+      style={{ insetInlineEnd: `calc(${width} - ${toMiddle}px)` }}
     />
   );
 }
 
 /** How far one press of an arrow key goes. */
 const keyStep = 16;
+
+/** In a narrow window a column is drawn narrower than the person chose. */
+function drawnWidth(handle: Element, column: ColumnName): number {
+  const { insetInlineStart, insetInlineEnd } = getComputedStyle(handle);
+  return Number.parseFloat(column === "sidebar" ? insetInlineStart : insetInlineEnd) + toMiddle;
+}
 
 interface ResizerProps {
   readonly column: ColumnName;
@@ -52,14 +61,19 @@ function Resizer({ column, label, width, style }: ResizerProps) {
   const { layout } = useWorkbench();
   const growsWithPointer = (column === "sidebar") === (dir === "ltr") ? 1 : -1;
 
+  /** From what is seen. A column that has got less than was chosen has no room to grow. */
+  const resize = (drawn: number, change: number) =>
+    layout.setWidth(column, change > 0 ? Math.max(width, drawn + change) : drawn + change);
+
   const startResize = (event: PointerEvent<HTMLHRElement>) => {
     event.preventDefault();
     const handle = event.currentTarget;
     const startX = event.clientX;
+    const startWidth = drawnWidth(handle, column);
     handle.setPointerCapture(event.pointerId);
     document.documentElement.classList.add("resizing");
     const onMove = (move: globalThis.PointerEvent) =>
-      layout.setWidth(column, width + (move.clientX - startX) * growsWithPointer);
+      resize(startWidth, (move.clientX - startX) * growsWithPointer);
     const onEnd = () => {
       document.documentElement.classList.remove("resizing");
       handle.removeEventListener("pointermove", onMove);
@@ -71,9 +85,11 @@ function Resizer({ column, label, width, style }: ResizerProps) {
     handle.addEventListener("pointercancel", onEnd);
   };
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === "ArrowRight") layout.setWidth(column, width + keyStep * growsWithPointer);
-    else if (event.key === "ArrowLeft") layout.setWidth(column, width - keyStep * growsWithPointer);
+  const onKeyDown = (event: KeyboardEvent<HTMLHRElement>) => {
+    const step = keyStep * growsWithPointer;
+    const drawn = drawnWidth(event.currentTarget, column);
+    if (event.key === "ArrowRight") resize(drawn, step);
+    else if (event.key === "ArrowLeft") resize(drawn, -step);
     else if (event.key === "Enter") layout.resetWidth(column);
     else return;
     event.preventDefault();
