@@ -39,7 +39,7 @@ test.each<[Partial<Preferences>, readonly string[]]>([
   [{ shortcuts: {} }, ["system shortcuts", "menu en"]],
   [
     { locale: "de", shortcuts: {} },
-    ["system locale,shortcuts", expect.stringContaining("title Tavrino — "), "tray", "menu de"],
+    ["system locale,shortcuts", expect.stringContaining("title Tavrino — "), "tray", "menu de", "approvals"],
   ],
 ])("a change of %j does just what follows from it", async (changes, expected) => {
   expect(await effectsOf(changes, Object.keys(changes) as PreferenceKey[])).toEqual(expected);

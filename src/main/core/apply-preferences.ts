@@ -36,6 +36,8 @@ export async function applyPreferences(
   const applyTexts = async () => {
     if (applies("locale")) await changeLanguage(effects);
     if (applies("locale") || applies("shortcuts")) effects.installMenu();
+    // They explain themselves in the new language.
+    if (changed?.includes("locale")) effects.recheckApprovals();
   };
   await Promise.all([system.apply(changed), applyTexts()]);
 }

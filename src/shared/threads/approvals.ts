@@ -10,6 +10,14 @@ export interface ApprovalRequest {
   readonly critical?: true;
 }
 
+/** A request that is listed already keeps its place, with its latest explanation. */
+export function mergeApprovals(
+  listed: readonly ApprovalRequest[],
+  requests: readonly ApprovalRequest[],
+): readonly ApprovalRequest[] {
+  return [...new Map([...listed, ...requests].map((request) => [request.approvalId, request])).values()];
+}
+
 export interface ApprovalAnswer {
   readonly approved: boolean;
   /** What the agent reads; only on a refusal. */

@@ -229,9 +229,13 @@ export class Approvals implements ApprovalGate {
       return changesNothing && this.requests.answer(request.approvalId, false, by);
     }
     const rules = await this.rulesForCall(thread, call);
-    const { action } = await decidePermission(mode, call.toolName, call.input, rules);
-    if (action === "ask" || mode !== modeOf(thread)) return false;
-    return this.requests.answer(request.approvalId, action === "allow", by);
+    const decision = await decidePermission(mode, call.toolName, call.input, rules);
+    if (mode !== modeOf(thread)) return false;
+    if (decision.action !== "ask") {
+      return this.requests.answer(request.approvalId, decision.action === "allow", by);
+    }
+    this.requests.explain(request.approvalId, decision);
+    return false;
   }
 }
 

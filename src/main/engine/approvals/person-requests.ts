@@ -18,7 +18,7 @@ import type { CallLog } from "./call-log.ts";
 export type AnsweredBy = "user" | "mode" | "timeout" | "stop";
 
 export interface WaitingCall {
-  readonly request: ApprovalRequest;
+  request: ApprovalRequest;
   readonly call: ApprovalQuestion;
   /** Absent for a call that belongs to no thread. */
   readonly thread: LiveThread | undefined;
@@ -97,6 +97,14 @@ export class PersonRequests {
       const withdraw = () => this.answer(request.approvalId, false, "stop");
       call.signal?.addEventListener("abort", withdraw, { once: true });
     });
+  }
+
+  /** Tells the person the present reason, when the mode, the rules or the language have changed. */
+  explain(approvalId: string, { reason, critical }: Pick<PermissionDecision, "reason" | "critical">): void {
+    const waiting = this.waiting.get(approvalId);
+    if (!waiting || reason === waiting.request.reason) return;
+    waiting.request = { ...waiting.request, reason, critical };
+    this.options.emit({ type: "approval", request: waiting.request });
   }
 
   /** Returns false if the request is no longer pending. */

@@ -3,7 +3,7 @@ import type { UpdateMessage } from "../../../bridge/updates.ts";
 import { Emitter } from "../../../shared/emitter.ts";
 import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
+import { type ApprovalRequest, mergeApprovals } from "../../../shared/threads/approvals.ts";
 import { updatePreferenceStore } from "../../base/state/preferences.ts";
 import { createStore } from "../../base/state/store.ts";
 import { readStored, writeStored } from "../../base/state/stored-text.ts";
@@ -46,9 +46,8 @@ export function createQuickChat(orvane: Orvane) {
 
   const addApprovals = (requests: readonly ApprovalRequest[]) =>
     store.set(({ approvals, threadId }) => {
-      const isNew = (request: ApprovalRequest) =>
-        request.threadId === threadId && !approvals.some((held) => held.approvalId === request.approvalId);
-      return { approvals: [...approvals, ...requests.filter(isNew)] };
+      const own = requests.filter((request) => request.threadId === threadId);
+      return { approvals: mergeApprovals(approvals, own) };
     });
 
   const removeApproval = (id: string) =>

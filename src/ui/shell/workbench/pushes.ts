@@ -1,6 +1,6 @@
 import type { CommandName, UpdateMessage } from "../../../bridge/updates.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
+import { type ApprovalRequest, mergeApprovals } from "../../../shared/threads/approvals.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import type { WorkbenchContext } from "./context.ts";
 import { activeRace, activeThreadId, raceMembers, shownThreadId } from "./derived.ts";
@@ -60,11 +60,7 @@ export function createPushes(
   };
 
   const addApprovals = (requests: readonly ApprovalRequest[]) =>
-    store.set(({ approvals }) => {
-      const isNew = ({ approvalId }: ApprovalRequest) =>
-        !approvals.some((known) => known.approvalId === approvalId);
-      return { approvals: [...approvals, ...requests.filter(isNew)] };
-    });
+    store.set(({ approvals }) => ({ approvals: mergeApprovals(approvals, requests) }));
 
   /** Tasks that are gone from the list take their states along, or they would come back with the next push. */
   const takeSummaries = (threads: readonly ThreadSummary[]) =>
