@@ -91,6 +91,20 @@ test("a shortcut is recorded, refused while its keys are taken, and reset", asyn
   await change("Reopen closed tab").waitFor();
 });
 
+test("a section that is opened from elsewhere is in sight in the list of sections", async ({
+  application: { page },
+}) => {
+  await page.reload();
+  await page.getByRole("button", { name: /^Account menu/ }).click();
+  await page.getByRole("menuitem", { name: "Keyboard shortcuts" }).click();
+  const tab = dialogOf(page).getByRole("tab", { name: "Shortcuts", selected: true });
+  const distance = await tab.evaluate((element) => {
+    const list = element.parentElement?.getBoundingClientRect();
+    return element.getBoundingClientRect().bottom - (list?.bottom ?? 0);
+  });
+  expect(distance).toBeLessThanOrEqual(1);
+});
+
 test("a project's instructions, actions and checks are edited on its card", async ({
   application,
   folder,

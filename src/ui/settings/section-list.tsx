@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from "react";
+import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { CountBadge } from "../base/controls/marks.tsx";
 import { useLocale } from "../base/state/locale.tsx";
 import type { SectionEntries } from "./find-entries.ts";
@@ -15,8 +15,15 @@ export interface SectionListProps {
 
 export function SectionList({ sections, current, isSearching, onOpen }: SectionListProps) {
   const { t } = useLocale();
+  const list = useRef<HTMLDivElement>(null);
+  // The dialog may open on a section that is further down than the list is high.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the selected tab follows the section
+  useLayoutEffect(() => {
+    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
+  }, [current]);
   return (
     <div
+      ref={list}
       role="tablist"
       aria-orientation="vertical"
       aria-label={t("settings.navAria")}
