@@ -32,25 +32,33 @@ export async function loadReview(folder: string): Promise<ReviewDiff | undefined
 
 /**
  * If the diff is too large to read, the hunks of the largest files are left out, and those files are accepted
- * or rejected whole: a new lock file must not hide the other changes.
+ * or rejected whole: a new lock file must not hide the other changes. The same goes for a conflict in which
+ * the file is like the own side's, so that there is nothing to show.
  */
 async function readChanged(folder: string): Promise<readonly ReviewFile[]> {
   const first = await readDiff(folder);
-  if (!first.isCut) return first.files;
+  if (!first.isCut && !first.hasConflict) return first.files;
   const list = ["--raw", "--numstat", "-z", "--relative", "--ignore-submodules=dirty"];
   const output = await runGitChecked(folder, ["diff-files", "--ours", ...list], { settings: diffSettings });
   const all = new Map(readChanges(output.toString()).map((change) => [change.path, change]));
-  const large = await findLarge(folder, [...all.values()]);
-  const { files } = await readDiff(folder, ".", ...large.map((path) => `:(exclude,literal)${path}`));
+  const { files } = first.isCut ? await readSmall(folder, [...all.values()]) : first;
   const shown = new Map(files.map((file) => [file.path, file]));
   return Array.from(all.values(), (change) => shown.get(change.path) ?? toWholeFile(change));
 }
 
-/** The files whose changes are there in full. */
-async function readDiff(
-  folder: string,
-  ...paths: readonly string[]
-): Promise<{ readonly files: readonly ReviewFile[]; readonly isCut: boolean }> {
+interface ChangedFiles {
+  /** Those whose changes are there in full. */
+  readonly files: readonly ReviewFile[];
+  readonly isCut: boolean;
+  readonly hasConflict: boolean;
+}
+
+async function readSmall(folder: string, changes: readonly FileChange[]): Promise<ChangedFiles> {
+  const large = await findLarge(folder, changes);
+  return readDiff(folder, ".", ...large.map((path) => `:(exclude,literal)${path}`));
+}
+
+async function readDiff(folder: string, ...paths: readonly string[]): Promise<ChangedFiles> {
   const args = ["diff-files", "--ours", ...diffFormat, "--relative", "--", ...paths];
   const result = await runGit(folder, args, { maxBytes: maxDiffBytes, settings: diffSettings });
   const { isCut } = result;
@@ -58,7 +66,8 @@ async function readDiff(
     ...file,
     hunks: file.hunks.map(({ index, header, lines }) => ({ index, header, lines })),
   }));
-  return { files: isCut ? files.slice(0, -1) : files, isCut };
+  const hasConflict = result.stdout.includes("* Unmerged path ");
+  return { files: isCut ? files.slice(0, -1) : files, isCut, hasConflict };
 }
 
 /** Chooses the files to leave out, so that the rest fit into one review. */

@@ -304,6 +304,22 @@ test("a conflict is shown against the own side, and accepted as it was solved", 
   expect(await staged(folder)).toBe("M\ta.txt\n");
 });
 
+test("a conflict that is solved with the own side can still be accepted", async () => {
+  const folder = await temporaryRepository({ "a.txt": "first\n", "b.txt": "first\n" });
+  await plainGit(folder, "switch", "--quiet", "--create", "other");
+  await writeFiles(folder, { "a.txt": "theirs\n" });
+  await plainGit(folder, "rm", "--quiet", "b.txt");
+  await plainGit(folder, "commit", "--quiet", "--all", "--message=theirs");
+  await plainGit(folder, "switch", "--quiet", "main");
+  await writeFiles(folder, { "a.txt": "ours\n", "b.txt": "ours\n" });
+  await plainGit(folder, "commit", "--quiet", "--all", "--message=ours");
+  await expect(plainGit(folder, "merge", "other")).rejects.toThrow();
+  await writeFiles(folder, { "a.txt": "ours\n" });
+  for (const path of ["a.txt", "b.txt"]) await settle(folder, "accept", await reviewed(folder, path));
+  expect(await load(folder)).toEqual([]);
+  expect(await commitStaged(folder, "Ours")).toMatch(/^[0-9a-f]+$/);
+});
+
 test("a folder without a repository has no review", async () => {
   const folder = await temporaryFolder();
   expect(await loadReview(folder)).toBeUndefined();
