@@ -116,6 +116,18 @@ test("an agent's change shows in the open file, and is not overwritten by an aut
   await setPreferences(page, { editorAutoSave: "off" });
 });
 
+test("a file that is indented with tabs gets no blanks", async ({ application, folder }) => {
+  const { keyboard } = application.page;
+  await createProject(folder, { Makefile: "all:\n\techo one\n" });
+  await showProject(application, folder);
+  await quickOpen(application.page, "Makefile");
+  await editorWith(application.page, "one");
+  for (const key of ["Control+End", "ArrowUp", "End", "Enter"]) await keyboard.press(key);
+  await keyboard.insertText("echo two");
+  await keyboard.press("Control+s");
+  await expect.poll(() => readFile(join(folder, "Makefile"), "utf8")).toBe("all:\n\techo one\n\techo two\n");
+});
+
 test("a link in an answer opens the line of a project's file in the editor, once confirmed", async ({
   application,
   gateway,

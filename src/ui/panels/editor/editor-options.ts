@@ -33,8 +33,12 @@ export function preferredEditorOptions(): EditorOptions {
   };
 }
 
-/** Indentation belongs to the model, which guesses it when it is created before any editor. */
+/**
+ * Indentation belongs to the model, which guesses it when it is created before any editor. Only whether it is
+ * made of tabs is taken from the file: a Makefile works with nothing else.
+ */
 export function applyTabSize(model: editor.ITextModel | null): void {
   const tabSize = getPreferences().editorTabSize;
-  model?.updateOptions({ tabSize, indentSize: tabSize, insertSpaces: true });
+  model?.detectIndentation(true, tabSize);
+  model?.updateOptions({ tabSize, indentSize: tabSize });
 }
