@@ -95,7 +95,8 @@ test("a window that was minimised takes keys again when the person brings it bac
   await run("xdotool", ["windowactivate", id.trim()]);
   await focused;
   await press("a");
-  expect([window.isMinimised, await evaluate(window, "keys")]).toEqual([false, ["a"]]);
+  await expect.poll(() => evaluate(window, "keys")).toEqual(["a"]);
+  expect(window.isMinimised).toBe(false);
 });
 
 test("zoom makes the page's own pixels larger, also after a resize and a reload", async () => {

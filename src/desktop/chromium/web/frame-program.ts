@@ -48,13 +48,18 @@ function runInFrame(callShell: (text: string) => void): void {
     const watched = { childList: true, characterData: true, subtree: true };
     new MutationObserver(reportTitle).observe(watchedHead, watched);
   };
-  // The rest of the document may take long to load, or never end.
-  const watchFromStart = (_: unknown, observer: MutationObserver) => {
-    if (!document.head) return;
-    observer.disconnect();
-    watchTitle();
+  const watchFromStart = () => {
+    // The rest of the document may take long to load, or never end.
+    if (document.head) return watchTitle();
+    // Without its subtree, which would slow down the parser.
+    const parent = document.documentElement ?? document;
+    const goOn: MutationCallback = (_, observer) => {
+      observer.disconnect();
+      watchFromStart();
+    };
+    new MutationObserver(goOn).observe(parent, { childList: true });
   };
-  if (isTop) new MutationObserver(watchFromStart).observe(document, { childList: true, subtree: true });
+  if (isTop) watchFromStart();
 
   // The browser refuses other schemes too, but would replace the page by its error page.
   const { navigation } = window as unknown as { navigation?: EventTarget };

@@ -122,6 +122,7 @@ export class PageFrames {
 
     prepare(session);
     session.post("Page.enable");
+    session.post("Page.setLifecycleEventsEnabled", { enabled: true });
     session.post("Runtime.enable");
     session.post("Runtime.addBinding", { name: frameBinding, executionContextName: worldName });
     session.post("Page.addScriptToEvaluateOnNewDocument", {

@@ -50,6 +50,8 @@ export class PageTarget {
   private history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] };
   /** A navigation has started but not committed yet. Until then the page runs none of our scripts. */
   private isNavigating = false;
+  /** Identifies the document that was requested last. */
+  private loaderId = "";
 
   constructor({ pipe, sessionId, targetId, frameScript, onFrameAdded }: PageTargetOptions) {
     this.id = targetId;
@@ -123,21 +125,34 @@ export class PageTarget {
 
   private followNavigation(): void {
     const { session, id } = this;
-    session.on("Page.frameStartedNavigating", ({ frameId, navigationType, url }) => {
+    session.on("Page.frameStartedNavigating", ({ frameId, navigationType, url, loaderId }) => {
       if (frameId !== id || /sameDocument/i.test(navigationType)) return;
+      this.loaderId = loaderId;
       this.isNavigating = true;
       // The guard blanks a page that it could not stop in time; the reason for that must stay visible.
       if (url !== blankAddress) this.events.emit({ kind: "load-started" });
       this.change({ isLoading: true });
     });
-    session.on("Page.frameStoppedLoading", ({ frameId }) => {
-      if (frameId !== id) return;
+    const endLoading = () => {
       this.isNavigating = false;
       this.change({ isLoading: false });
       void this.readHistory();
+    };
+    const loadingFrames = new Set<string>();
+    session.on("Page.frameAttached", ({ frameId }) => loadingFrames.add(frameId));
+    session.on("Page.frameDetached", ({ frameId }) => loadingFrames.delete(frameId));
+    session.on("Page.frameStoppedLoading", ({ frameId }) => {
+      loadingFrames.delete(frameId);
+      if (frameId === id) endLoading();
+    });
+    // The other event waits for the first layout, which takes long in a long page.
+    session.on("Page.lifecycleEvent", ({ loaderId, name }) => {
+      const isLoaded = name === "load" && loaderId === this.loaderId && loadingFrames.size === 0;
+      if (isLoaded && this.isLoading) endLoading();
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id !== id) return;
+      loadingFrames.clear();
       this.isNavigating = false;
       const address = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? "");
       this.change({ address, title: "", failure: frame.unreachableUrl ? "unreachable" : undefined });

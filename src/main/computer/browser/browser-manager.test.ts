@@ -1,6 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { describe, expect, onTestFinished, vi } from "vitest";
 import { redirectTo } from "../../../../tests/support/web-site.ts";
 import { ChromiumWebPage } from "../../../desktop/chromium/web/chromium-web-page.ts";
@@ -69,6 +70,18 @@ describe("a page costs at most one call", () => {
     const endless = site.add((response) => response.write("<!doctype html><title>Endless</title>And so on"));
     await browser.manager.navigate(endless);
     await expect.poll(() => browser.manager.tab().info).toMatchObject({ title: "Endless", loading: true });
+  });
+
+  test("a frame that a page adds on its load event still counts as loading", async ({ browser, site }) => {
+    let hasAnswered = false;
+    const frame = site.add(async (response) => {
+      await wait(300);
+      hasAnswered = true;
+      response.end();
+    });
+    const addFrame = `document.body.append(Object.assign(document.createElement("iframe"), { src: "${frame}" }))`;
+    await browser.open(site.add(`<script>onload = () => ${addFrame}</script>`));
+    expect(hasAnswered).toBe(true);
   });
 
   test("an alert is accepted, but a question is left to the person", async ({ browser, site }) => {
