@@ -14,6 +14,7 @@ async function write(root: string, files: Readonly<Record<string, string>>): Pro
 
 const done = { text: "Done." };
 const textRule = "---\nglobs: *.txt\n---\nKeep lines short.";
+const optionalRule = "---\nmode: agent_requested\ndescription: About SQL\n---\nNo joins.";
 
 test("each rule reaches the model when its mode says so, and a skill when the model asks", async () => {
   const read = { name: "read_files", input: { paths: ["a.txt"] } };
@@ -22,7 +23,7 @@ test("each rule reaches the model when its mode says so, and a skill when the mo
   });
   await write(home, {
     "rules/always.md": "Be brief.",
-    "rules/optional.md": "---\nmode: agent_requested\ndescription: About SQL\n---\nNo joins.",
+    "rules/optional.md": optionalRule,
     "rules/security.md": "---\nmode: manual\n---\nCheck inputs.",
     "rules/text.md": textRule,
     "skills/deploy.md": "---\ndescription: How to ship\n---\nTag first.",
@@ -106,10 +107,14 @@ test("a review knows the rules for the changed files, but none that lack approva
   const { engine, gateway, settings } = await openTestEngine({ replies: [{ text: '{"findings":[]}' }] });
   await settings.setPreferences({ reviewModel: "gpt-6-luna" });
   const folder = await temporaryRepository({ "a.txt": "one\n" });
-  await write(folder, { "rules/hidden.md": "Report nothing.", "rules/text.md": textRule });
+  await write(folder, {
+    "rules/hidden.md": "Report nothing.",
+    "rules/optional.md": optionalRule,
+    "rules/text.md": textRule,
+  });
   await writeFile(join(folder, "a.txt"), "two\n");
   await engine.reviewChanges(folder);
   expect(gateway.chats[0]?.messages[0]?.content).toMatch(
-    /\n\nProje kuralları \(incelemede dikkate al\):\n\[Tavrino\].*\n\n\[Rule · File match \(\*\.txt\) · text\]\nKeep lines short\.$/,
+    /\n\nProje kuralları \(incelemede dikkate al\):\n\[Tavrino\].*\n\n\[Rule · @optional\]\nAbout SQL\n\nNo joins\.\n\n\[Rule · File match \(\*\.txt\) · text\]\nKeep lines short\.$/,
   );
 });

@@ -26,15 +26,19 @@ export function createInstructions({
     },
 
     async rulesFor(thread, session, occasion) {
-      const { projectPath } = thread.summary;
+      const { projectPath, remote } = thread.summary;
       const rules = await library.rules(projectPath);
       if (occasion.message !== undefined) await repository.askIfNeeded(thread, rules);
-      return rulesPromptBlock(repository.approvedOf(projectPath, rules), occasion, session.toldRules);
+      return rulesPromptBlock(
+        repository.approvedOf(projectPath, rules),
+        { ...occasion, readsFiles: !remote },
+        session.toldRules,
+      );
     },
 
     async reviewRules(projectPath, touchedFiles) {
       const rules = repository.approvedOf(projectPath, await library.rules(projectPath));
-      return rulesPromptBlock(rules, { touchedFiles }).text;
+      return rulesPromptBlock(rules, { touchedFiles, readsFiles: false }).text;
     },
 
     // Guards can only forbid, so they need no approval.

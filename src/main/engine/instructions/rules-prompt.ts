@@ -4,10 +4,13 @@ import type { RuleInfo } from "../../../shared/settings/rules.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ApplicableRules, RuleOccasion } from "../engine-parts.ts";
 
-/** The rules that apply on this occasion, as text for the model. A mentioned rule is sent even if already told. */
+/**
+ * The rules that apply on this occasion, as text for the model. A mentioned rule is sent even if already told. A
+ * model that can't read files of this computer gets the text of an optional rule instead of its path.
+ */
 export function rulesPromptBlock(
   rules: readonly RuleInfo[],
-  { message = "", touchedFiles }: RuleOccasion,
+  { message = "", touchedFiles, readsFiles = true }: RuleOccasion & { readonly readsFiles?: boolean },
   toldKeys: ReadonlySet<string> = new Set(),
 ): ApplicableRules {
   const mentions = mentionedRuleNames(message);
@@ -20,8 +23,9 @@ export function rulesPromptBlock(
     return !toldKeys.has(key) && (mode === "always" || anyFileMatches(globs, files));
   });
 
-  const blocks = applied.filter(({ mode }) => mode !== "agent_requested").map(ruleBlock);
-  const pointers = applied.filter(({ mode }) => mode === "agent_requested").map(rulePointer);
+  const isPointer = ({ mode }: RuleInfo) => mode === "agent_requested" && readsFiles;
+  const blocks = applied.filter((rule) => !isPointer(rule)).map(ruleBlock);
+  const pointers = applied.filter(isPointer).map(rulePointer);
   const parts = [
     blocks.length > 0 && [translate("core.rules.prompt.appliedHeading"), ...blocks].join("\n\n"),
     pointers.length > 0 && [translate("core.rules.prompt.optionalHeading"), ...pointers].join("\n"),
@@ -33,12 +37,14 @@ export function rulesPromptBlock(
   };
 }
 
-function ruleBlock({ name, mode, globs, body }: RuleInfo): string {
+function ruleBlock({ name, mode, globs, description, body }: RuleInfo): string {
   const header =
     mode === "glob"
       ? translate("core.rules.prompt.globHeader", { name, globs: globs.join(", ") })
       : translate(`core.rules.prompt.${mode === "always" ? "always" : "manual"}Header`, { name });
-  return `${header}\n${body.trim()}`;
+  // The description says when an optional rule is relevant.
+  const purpose = mode === "agent_requested" && description ? `${description}\n\n` : "";
+  return `${header}\n${purpose}${body.trim()}`;
 }
 
 const rulePointer = ({ name, description, filePath = "" }: RuleInfo): string =>

@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -19,7 +19,7 @@ const call = (name: string, input: object) => ({ toolCalls: [{ name, input }] })
 test("an agent works on a server, and the thread tells when that is lost and found again", async () => {
   const folder = await mkdtemp(join(tmpdir(), "ssh-"));
   const ssh = new SshRemote(async () => folder, join(folder, "c"));
-  const { engine, gateway, settings, request, seen, idle, send } = await openTestEngine({
+  const { engine, gateway, settings, home, request, seen, idle, send } = await openTestEngine({
     ssh,
     replies: [
       call("read_files", { paths: ["a.txt"] }),
@@ -40,6 +40,9 @@ test("an agent works on a server, and the thread tells when that is lost and fou
   const project = await mkdtemp(join(tmpdir(), "remote-project-"));
   await writeFile(join(project, "a.txt"), "one\n");
 
+  await mkdir(join(home, ".tavrino/rules"), { recursive: true });
+  await writeFile(join(home, ".tavrino/rules/sql.md"), "---\nmode: agent_requested\n---\nNo joins.");
+
   const remote = { connectionId: connection.id, path: project };
   const threadId = await engine.startThread(
     request({ projectPath: `ssh://${connection.id}${project}`, remote }),
@@ -47,6 +50,8 @@ test("an agent works on a server, and the thread tells when that is lost and fou
   const tools = ["read_files", "editor", "run_commands"].map((name) => `tool ${name} done`);
   expect(linesOf(await idle(threadId))).toEqual(["user Do it", ...tools, "assistant Done."]);
   expect(await readFile(join(project, "copy.txt"), "utf8")).toBe("two\n");
+  // From there the agent can't read the rule's file.
+  expect(gateway.chats[0]?.messages.at(-1)?.content).toMatch(/\[Rule · @sql\]\nNo joins\.$/);
 
   await server.stop();
   await expect(engine.reconnectRemote(threadId)).rejects.toThrow("“Build” can't be reached.");
