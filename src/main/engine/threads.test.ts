@@ -39,7 +39,6 @@ test("a deleted task stops and goes to the trash with all that was said in it, a
   const threadId = await engine.startThread(request());
   await seen(threadId, ({ running }) => !running);
   await Promise.all([gateway.nextRequest(), send(threadId, "Wait")]);
-  await engine.updateThreads([threadId], { pinned: true });
   expect(await engine.deleteThreads([threadId])).toBe(1);
   expect(outcomes).toMatchObject([{ outcome: "done" }, { outcome: "stopped" }]);
   const { userData } = settings;
@@ -51,6 +50,8 @@ test("a deleted task stops and goes to the trash with all that was said in it, a
 
   for (const path of trashed) await rename(`${path}.trashed`, path);
   const later = await openTestEngine({ userData, gateway, replies: [{ text: "Here I am." }] });
+  const restored = await later.engine.getThread(threadId);
+  expect(restored && linesOf(restored).slice(2)).toEqual(["user Wait", "notice Stopped."]);
   await later.send(threadId, "Are you there?");
   await later.idle(threadId);
   expect(saidIn(gateway)).toEqual(["Do it", "Hello.", "Wait", "Are you there?"]);

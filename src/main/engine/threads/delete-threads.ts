@@ -18,6 +18,7 @@ export async function deleteThreads(context: EngineContext, threadIds: readonly 
         await dropSession(context, thread);
         const { worktree } = thread.summary;
         if (worktree && !worktree.removed) await worktrees.remove(thread);
+        await threads.finishFile(thread);
         threads.remove(thread);
         // Counts only from when the thread is gone.
         await keepSpending(settings, thread.summary);

@@ -24,6 +24,8 @@ export class ThreadRecords {
   private readonly unpushed = new Set<LiveThread>();
   private readonly unsaved = new Set<LiveThread>();
   private readonly saving = new Set<Promise<void>>();
+  /** Threads that have a file, perhaps with an earlier state. */
+  private readonly stored = new WeakSet<LiveThread>();
   /** Threads whose latest write failed, and which show a notice about it. */
   private readonly failing = new WeakSet<LiveThread>();
   private pushTimer?: NodeJS.Timeout;
@@ -69,7 +71,10 @@ export class ThreadRecords {
 
   private async read(id: string, mode: AgentMode): Promise<LiveThread | undefined> {
     const stored = await this.readStored(id);
-    return stored && this.add(stored, mode);
+    if (!stored) return undefined;
+    const thread = this.add(stored, mode);
+    this.stored.add(thread);
+    return thread;
   }
 
   /** A new thread goes to the disk with its first change. */
@@ -83,6 +88,17 @@ export class ThreadRecords {
   async whileDeleting(id: string, work: () => Promise<void>): Promise<void> {
     this.leaving.add(id);
     await work().finally(() => this.leaving.delete(id));
+  }
+
+  /**
+   * Completes the thread's file before that goes to the trash. A thread that was deleted before its first write
+   * gets none.
+   */
+  async finishFile(thread: LiveThread): Promise<void> {
+    const isChanged = this.unpushed.has(thread) || this.unsaved.has(thread);
+    // With a full disk a thread can still be deleted.
+    if (isChanged && this.stored.has(thread)) await this.save(thread).catch(() => {});
+    await Promise.allSettled(this.saving);
   }
 
   /** Forgets a thread, including its pending pushes and writes. */
@@ -176,6 +192,7 @@ export class ThreadRecords {
     this.saving.add(saving);
     try {
       await saving;
+      this.stored.add(thread);
       if (this.failing.delete(thread)) thread.addNotice(translate("core.engine.notices.savedAgain"), "info");
     } catch (error) {
       if (this.threads.get(thread.id) === thread) this.recordFailedSave(thread, error);
