@@ -5,11 +5,15 @@ import type { ThreadSummary } from "../../../shared/threads/thread.ts";
 /** An agent in a folder that was moved away would cost money, and achieve nothing. */
 export async function assertFolderExists(
   folder: string,
-  { remote, noFolder }: Pick<ThreadSummary, "remote" | "noFolder">,
+  { remote, noFolder, worktree }: Pick<ThreadSummary, "remote" | "noFolder" | "worktree">,
 ): Promise<void> {
   if (remote || noFolder) return;
   const status = await stat(folder).catch(() => undefined);
-  if (!status?.isDirectory()) {
-    throw new Error(translate("wb.app.projectFolderMissingError", { path: folder }));
-  }
+  if (status?.isDirectory()) return;
+  const isWorktree = worktree !== undefined && !worktree.removed;
+  throw new Error(
+    isWorktree
+      ? translate("core.engine.errors.worktreeRemoved")
+      : translate("wb.app.projectFolderMissingError", { path: folder }),
+  );
 }

@@ -162,7 +162,7 @@ test("changes are carried from every folder, and taking them back in the copy re
 });
 
 test("a task comes back from its copy after the project was moved, and after the copy was deleted", async () => {
-  const { engine, gateway, start, sendAndWait, folder } = await openRepositoryEngine(
+  const { engine, gateway, start, send, sendAndWait, folder } = await openRepositoryEngine(
     { "a.txt": "0\n" },
     { replies: [{ text: "Hello." }] },
   );
@@ -179,6 +179,7 @@ test("a task comes back from its copy after the project was moved, and after the
   await engine.toggleThreadWorktree(id);
   await rm((await engine.getThread(id))?.summary.worktree?.path ?? "", { recursive: true });
   await expect(engine.applyWorktree(id)).rejects.toThrow("no separate worktree");
+  await expect(send(id, "Go on")).rejects.toThrow("This task's worktree was removed.");
   expect(await engine.toggleThreadWorktree(id)).toEqual({ mode: "local" });
   expect((await engine.getThread(id))?.summary.cwd).toBe(moved);
 });
