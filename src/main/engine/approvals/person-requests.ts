@@ -117,7 +117,9 @@ export class PersonRequests {
     const { emit, browser, computer, settings, log } = this.options;
 
     if (thread && call.toolName === handOverTool) browser.endHandOver(thread);
-    thread?.changeItem("tool", call.toolCallId, { status: approved ? "running" : "denied" });
+    // Like a running call, one that waits when its agent is stopped was not refused, but cut off.
+    const status = approved ? "running" : by === "stop" ? "error" : "denied";
+    thread?.changeItem("tool", call.toolCallId, { status });
     if (approved && by === "user" && call.toolName === "computer_action") {
       computer.stepApproved(call.toolCallId);
     }

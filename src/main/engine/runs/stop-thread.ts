@@ -26,8 +26,8 @@ export async function stopThread(
     session && runtime.abort(session.id, "Kullanıcı durdurdu").then(() => session.settled()),
     run && localAgents.cancel(thread),
   ]);
-  approvals.declineApprovals(threadId);
   if (run) endRun(context, thread, run, "stopped", { note, agentStops });
+  approvals.declineApprovals(threadId);
   await agentStops;
 }
 
