@@ -8,7 +8,7 @@ import type { Model } from "../../../shared/account/models.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import { agentRules } from "../agent-texts.ts";
 import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
-import { applySummary, digestOlder, toTranscript } from "./shorten-history.ts";
+import { applySummary, contentToText, digestOlder, toTranscript } from "./shorten-history.ts";
 import { shortenTranscript } from "./shorten-transcript.ts";
 
 const user = (content: string): HistoryMessage => ({ role: "user", content });
@@ -58,6 +58,17 @@ test("of a long transcript the model reads the end, and a little of the rest", (
   expect(shorter.length).toBeLessThan(120_100);
   expect(shorter).toMatch(/^\[The oldest part of the conversation is shortened\]\nline \d+\n/);
   expect(shorter.endsWith("\n\nline 19999")).toBe(true);
+});
+
+test("no text is cut in the middle of a character, which gateways refuse", () => {
+  const faces = (offset: number) => "x".repeat(offset) + "😀".repeat(100_000);
+  for (const text of [faces(0), faces(1)]) {
+    const [digest] = digestOlder([user(text), ...Array.from({ length: 6 }, () => assistant("Yes."))]);
+    const result = contentToText([{ type: "tool_result", tool_use_id: "1", content: text }]);
+    for (const shorter of [digest?.content, result, shortenTranscript(text, 120_000)]) {
+      expect(shorter).not.toMatch(/\p{Surrogate}/u);
+    }
+  }
 });
 
 test("the transcript of a long conversation holds all that the model reads of it", () => {

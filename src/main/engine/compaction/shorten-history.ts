@@ -5,7 +5,7 @@ import {
   type HistoryMessage,
   type ToolResultBlock,
 } from "../../../agent/history.ts";
-import { firstPart } from "../../../agent/tools/cut-text.ts";
+import { firstPart, shorten } from "../../../agent/tools/cut-text.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { charactersPerToken } from "./estimate-tokens.ts";
 import { longestTranscript, mostDigested } from "./shorten-transcript.ts";
@@ -39,8 +39,7 @@ export function digestOlder(messages: History): History {
   if (cut === 0 || messages.length <= keptMessages + 2) return messages;
   const lines = messages.slice(0, cut).flatMap(({ role, content }) => {
     const text = contentToText(content).trim();
-    const isLonger = text.length > digestLineLength;
-    return text ? [`[${role}]: ${text.slice(0, digestLineLength)}${isLonger ? "…" : ""}`] : [];
+    return text ? [`[${role}]: ${shorten(text, digestLineLength)}`] : [];
   });
   const text = [translate("core.compaction.overflowHeader"), ...lines.slice(-digestLines)].join("\n");
   return splice(messages, cut, text, translate("core.compaction.overflowAck"));
@@ -121,5 +120,5 @@ function blockToText(block: HistoryBlock): string {
   if (block.type === "text") return block.text;
   if (block.type === "tool_use") return translate("core.compaction.toolUse", { name: block.name });
   if (block.type !== "tool_result" || typeof block.content !== "string" || block.content === "") return "";
-  return translate("core.compaction.toolResult", { content: block.content.slice(0, longestToolResult) });
+  return translate("core.compaction.toolResult", { content: firstPart(block.content, longestToolResult) });
 }

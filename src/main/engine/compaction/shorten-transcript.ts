@@ -1,3 +1,4 @@
+import { lastPart, shorten } from "../../../agent/tools/cut-text.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
 export const longestTranscript = 120_000;
@@ -22,10 +23,9 @@ export function shortenTranscript(text: string, longest: number): string {
     .split(/\n\s*\n/)
     .map((paragraph) => paragraph.trim())
     .filter(Boolean)
-    .map((paragraph) =>
-      paragraph.length > longestParagraph ? `${paragraph.slice(0, longestParagraph)}…` : paragraph,
-    );
+    .map((paragraph) => shorten(paragraph, longestParagraph));
   const count = Math.max(1, Math.floor(digestLength / digestCharacters));
-  const digest = paragraphs.slice(-count).join("\n").slice(-digestLength);
-  return `${translate("core.compaction.olderOmitted")}\n${digest}\n\n${text.slice(start)}`;
+  const digest = lastPart(paragraphs.slice(-count).join("\n"), digestLength);
+  const end = lastPart(text, text.length - start);
+  return `${translate("core.compaction.olderOmitted")}\n${digest}\n\n${end}`;
 }
