@@ -52,7 +52,8 @@ export function queueOperations(context: EngineContext) {
 
     async resumeQueue(threadId: string): Promise<void> {
       const thread = await load(threadId);
-      thread.change({ queuePaused: false });
+      // If the limit that ended the last run still holds, the message comes back with the reason.
+      thread.change({ queuePaused: false, budgetHit: false });
       drainQueue(context, thread);
     },
 

@@ -100,6 +100,27 @@ test("a spending limit ends all running tasks and begins no others", async () =>
   await expect(engine.startThread(request())).rejects.toThrow(message);
 });
 
+test("after a limit, the queue goes on as soon as the person wants and the limit allows", async () => {
+  const { engine, settings, gateway, request, send, seen } = await openPricedEngine();
+  await settings.setPreferences({ dailyLimitUsd: 1 });
+  const arrived = gateway.nextRequest();
+  gateway.answer({ ...step(2), waitMs: 500 });
+  const threadId = await engine.startThread(request());
+  await arrived;
+  await send(threadId, "Two", { delivery: "queue" });
+  await seen(threadId, ({ budgetHit, running }) => Boolean(budgetHit) && !running);
+  await engine.resumeQueue(threadId);
+  const { queue, queuePaused } = await seen(threadId, (state) =>
+    linesOf(state).some((line) => line.startsWith("notice Your daily spending limit is reached")),
+  );
+  expect({ count: queue?.length, queuePaused }).toEqual({ count: 1, queuePaused: true });
+
+  await settings.setPreferences({ dailyLimitUsd: null });
+  gateway.answer({ text: "Second." });
+  await engine.resumeQueue(threadId);
+  await seen(threadId, (state) => linesOf(state).includes("assistant Second."));
+});
+
 test("a deleted task gives no money back, and counts once when it comes back from the trash", async () => {
   const trashed: string[] = [];
   const { engine, settings, request, idle } = await openPricedEngine({
