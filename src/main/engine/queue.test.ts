@@ -37,19 +37,33 @@ test("messages that wait are sent one after another once the agent has had its l
   expect(places.slice(places.indexOf(true))).not.toContain(false);
 });
 
-test("what is queued at rest waits until the person goes on with it", async () => {
-  const { engine, request, idle, seen, send, gateway } = await openTestEngine({
-    replies: [{ text: "One." }],
+test("a message that is queued just after the end of the run is sent all the same", async () => {
+  const { engine, request, idle, seen, send } = await openTestEngine({
+    replies: [{ text: "One." }, { text: "Two." }],
   });
   const threadId = await engine.startThread(request());
   await idle(threadId);
   await send(threadId, "Two", { delivery: "queue" });
+  await seen(threadId, (state) => linesOf(state).includes("assistant Two."));
+});
+
+test("the person can send a later message of a queue that is paused", async () => {
+  const { engine, request, seen, send, gateway } = await openTestEngine({
+    replies: [working(closedGate().opened)],
+  });
+  const threadId = await engine.startThread(request({ prompt: "One" }));
+  await seen(threadId, ({ items }) => items.length > 1);
+  await send(threadId, "Two", { delivery: "queue" });
   await send(threadId, "Three", { delivery: "queue" });
+  await engine.stopThread(threadId);
   const [, three] = (await engine.getThread(threadId))?.queue ?? [];
-  gateway.answer({ text: "Three." }, { text: "Two." });
+  gateway.answer({ text: "Third." });
   await engine.sendQueuedMessageNow(threadId, three?.id ?? "");
-  const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Two."));
-  expect(linesOf(thread).slice(2)).toEqual(["user Three", "assistant Three.", "user Two", "assistant Two."]);
+  const thread = await seen(
+    threadId,
+    (state) => !state.running && linesOf(state).includes("assistant Third."),
+  );
+  expect(queued(thread)).toEqual(["Two"]);
 });
 
 test("a stopped task keeps its queue until the person goes on with it", async () => {

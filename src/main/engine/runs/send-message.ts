@@ -25,7 +25,12 @@ export async function sendMessage(
 ): Promise<void> {
   const thread = await context.threads.load(request.threadId, request.mode);
   if (hasLostFolder(thread.summary)) throw new Error(translate("core.engine.errors.worktreeRemoved"));
-  if (request.delivery === "queue") return queueMessage(thread, request);
+  if (request.delivery === "queue") {
+    queueMessage(thread, request);
+    // The run that it should wait for may have ended before the window knew.
+    if (thread.state.ending === "done") drainQueue(context, thread);
+    return;
+  }
 
   const { run } = thread;
   if (run && !origin.checkRound) {
