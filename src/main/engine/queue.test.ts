@@ -109,6 +109,28 @@ test("a message that could not be sent is still in the queue, with the reason in
   ]);
 });
 
+test("stopping a task whose next message is just being sent keeps that in the queue, and is no failure", async () => {
+  const check = closedGate();
+  let begun = 0;
+  const { engine, request, send, notices, idle } = await openTestEngine({
+    replies: [working(Promise.resolve())],
+    overrides: {
+      limits: { assertMayWork: async () => (begun++ > 0 ? check.opened : undefined), enforce() {} },
+    },
+  });
+  const threadId = await engine.startThread(request({ prompt: "One" }));
+  await send(threadId, "Two", { delivery: "queue" });
+  await expect.poll(() => begun).toBe(2);
+  await engine.stopThread(threadId);
+  check.open();
+  // What the check has held up goes on first.
+  await engine.updateThreads([threadId], { pinned: true });
+  const thread = await idle(threadId);
+  expect(linesOf(thread)).toEqual(["user One", "assistant Working on it."]);
+  expect([queued(thread), thread.queuePaused]).toEqual([["Two"], true]);
+  expect(notices.map(({ kind }) => kind)).toEqual(["done"]);
+});
+
 test("an agent at work reads a steering message before its next request", async () => {
   const gate = closedGate();
   const { engine, gateway, request, seen, send } = await openTestEngine({

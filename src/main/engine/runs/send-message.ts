@@ -61,8 +61,11 @@ async function beginRun(
     await assertMayContinue(context, thread, request);
     const attachments = await context.attachments.ingest(thread, request.paths ?? []);
     await leaveLocalAgent(context, thread, request.modelId);
-    // The person may have stopped or deleted the task meanwhile.
-    if (run.isOver || checkedRun?.isOver) throw new Error(translate("core.engine.stoppedNote"));
+    // The person may have stopped or deleted the task meanwhile. A queued message stays in its queue.
+    if (run.isOver || checkedRun?.isOver) {
+      if (origin.queueId !== undefined) return;
+      throw new Error(translate("core.engine.stoppedNote"));
+    }
     const latest = latestVersion(thread.state.queue ?? [], request, origin.queueId);
     if (!latest) {
       // The next message in the queue takes its turn.
