@@ -5,7 +5,7 @@ import type { ThreadSummary } from "../../../shared/threads/thread.ts";
 /** An agent in a folder that was moved away would cost money, and achieve nothing. */
 export async function assertFolderExists(
   folder: string,
-  { remote, noFolder, worktree }: Pick<ThreadSummary, "remote" | "noFolder" | "worktree">,
+  { remote, noFolder, worktree }: Pick<ThreadSummary, "remote" | "noFolder" | "worktree"> = {},
 ): Promise<void> {
   if (remote || noFolder) return;
   const status = await stat(folder).catch(() => undefined);

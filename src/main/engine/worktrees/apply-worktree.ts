@@ -2,6 +2,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import type { ThreadSummary, WorktreeInfo } from "../../../shared/threads/thread.ts";
 import { applyWorktreeChanges, changedPathsSince } from "../../workspace/git/worktrees.ts";
 import type { EngineContext } from "../engine-context.ts";
+import { assertFolderExists } from "../runs/assert-folder-exists.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import { isThere } from "./thread-worktrees.ts";
 
@@ -15,6 +16,7 @@ export async function applyWorktree(context: EngineContext, threadId: string): P
   return occupyThread(context, thread, busyText, async () => {
     const { projectPath } = thread.summary;
     const worktree = await requireWorktree(thread.summary);
+    await assertFolderExists(projectPath);
     const count = await applyWorktreeChanges(projectPath, worktree.path, worktree.base);
     thread.change({ summary: { worktree: { ...worktree, appliedAt: Date.now() } } });
     thread.addNotice(translate("core.engine.notices.worktreeApplied", { count }));

@@ -7,6 +7,7 @@ import { repositoryStatus } from "../../workspace/git/repository-status.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { Worktrees } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
+import { assertFolderExists } from "../runs/assert-folder-exists.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import { dropSession } from "../sessions/drop-session.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
@@ -25,7 +26,8 @@ export async function toggleThreadWorktree(
   const thread = await context.threads.load(threadId, context.settings.prefs().mode);
   const busyText = translate("core.engine.errors.moveWhileRunning");
   const place = await occupyThread(context, thread, busyText, async () => {
-    const { worktree } = thread.summary;
+    const { projectPath, remote, noFolder, worktree } = thread.summary;
+    await assertFolderExists(projectPath, { remote, noFolder });
     // An open session would go on in the old folder.
     await dropSession(context, thread);
     return worktree && !worktree.removed

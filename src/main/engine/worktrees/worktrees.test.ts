@@ -172,6 +172,8 @@ test("a task comes back from its copy after the project was moved, and after the
   await sendAndWait(id, "Change it");
   const moved = `${folder}-moved`;
   await rename(folder, moved);
+  await expect(engine.applyWorktree(id)).rejects.toThrow("The project folder can't be found");
+  await expect(engine.toggleThreadWorktree(id)).rejects.toThrow("The project folder can't be found");
   await engine.relinkProjectThreads(folder, moved);
   expect(await engine.toggleThreadWorktree(id)).toEqual({ mode: "local" });
   expect(await read(moved, "a.txt")).toBe("1\n");
