@@ -12,6 +12,7 @@ async function chooseLanguage(page: Page, section: string, picker: RegExp, langu
 
 test("a change of language shows at once, and searches find the language's own words", async ({
   application,
+  gateway,
 }) => {
   const { page } = application;
   await page.getByText("What should we work on?").waitFor();
@@ -34,6 +35,14 @@ test("a change of language shows at once, and searches find the language's own w
     .waitFor();
   await page.keyboard.press("Escape");
 
+  const call = { name: "read_files", input: { paths: ["a.txt"] } };
+  gateway.answer({ toolCalls: [call, call] }, { waitMs: Number.POSITIVE_INFINITY });
+  await page.getByRole("textbox", { name: "Nachricht", exact: true }).fill("Vergleiche sie");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "2 Dateien gelesen" }).waitFor();
+  await page.getByRole("status").getByText("Denkt nach").waitFor();
+
   await chooseLanguage(page, "Erscheinungsbild", /^Sprache/, /^Arabisch/);
   await page.locator('html[dir="rtl"][lang="ar"]').waitFor();
+  expect(await page.locator("#root").innerText()).not.toMatch(/Dateien gelesen|Denkt nach/);
 });

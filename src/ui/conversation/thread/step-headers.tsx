@@ -26,6 +26,7 @@ export function StepFold({ group, ...header }: HeaderProps & { readonly group: S
 
 /** Sums up tool calls that followed each other. */
 export function StepCluster({ cluster, ...header }: HeaderProps & { readonly cluster: ToolCluster }) {
+  useLocale();
   const { added, removed, errors } = cluster;
   return (
     <Header {...header}>

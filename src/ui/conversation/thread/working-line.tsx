@@ -1,5 +1,6 @@
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 import { Dot } from "../../base/controls/marks.tsx";
+import { useLocale } from "../../base/state/locale.tsx";
 import { useClock } from "../../base/state/use-clock.ts";
 import { formatElapsedSeconds, workingLabel } from "./working-label.ts";
 import styles from "./working-line.module.css";
@@ -13,6 +14,7 @@ export interface WorkingLineProps {
 
 /** What the agent is doing, and for how long. */
 export function WorkingLine({ items, hasApprovals, root, startedAt }: WorkingLineProps) {
+  useLocale();
   const label = workingLabel(items, hasApprovals, root);
   return (
     <div className={styles.line}>
