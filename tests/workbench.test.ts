@@ -210,7 +210,10 @@ test("wide side columns give way to the conversation in a zoomed window", async 
     const before = await width();
     await page.getByRole("separator", { name: "Detail panel width" }).press("ArrowRight");
     await expect.poll(width).toBeGreaterThan(before);
+    await messageBox(page).fill("There is room to read this");
+    expect(await messageBox(page).evaluate((field) => field.clientWidth)).toBeGreaterThan(200);
   } finally {
+    await messageBox(page).fill("");
     await page.evaluate(() => localStorage.removeItem("orvane.layout"));
     await page.evaluate(() => window.orvane.setPreferences({ uiZoom: 100 }));
     await page.reload();

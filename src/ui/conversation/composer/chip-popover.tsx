@@ -33,7 +33,7 @@ export function ChipPopover({ text, icon, label, hint, disabled, look = "chip", 
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the chip and the popover inside
     <div
       ref={root}
-      className={chipStyles.root}
+      className={joinClasses(chipStyles.root, text !== undefined && styles.cuttable)}
       onKeyDown={(event) => {
         if (!isOpen || event.key !== "Escape") return;
         event.preventDefault();

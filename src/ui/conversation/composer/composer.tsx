@@ -207,43 +207,45 @@ export function Composer(props: ComposerProps) {
             </p>
           )}
         </div>
-        <div className={styles.start}>
-          <ComposerPlus
-            {...props}
-            onAttach={() => chooser.current?.click()}
-            onCaptureRegion={captureRegion}
-            onMention={mentions.canMention ? mentions.start : undefined}
-          />
-          {layout === "thread" && mode}
-          <Pills {...props} />
-          <input
-            ref={chooser}
-            type="file"
-            multiple
-            hidden
-            onChange={({ currentTarget }) => {
-              void addFiles([...(currentTarget.files ?? [])]);
-              // The same file can then be chosen again.
-              currentTarget.value = "";
-            }}
-          />
-        </div>
-        <div className={styles.end}>
-          {layout === "thread" && pickers}
-          {voiceInput && <DictationButton disabled={disabled} onText={insertSpoken} />}
-          <RunActions
-            running={running}
-            hasText={text.trim() !== ""}
-            hasAttachments={items.length > 0}
-            isSending={sending !== undefined}
-            disabled={disabled}
-            hasModel={props.modelId !== undefined}
-            isComparing={isComparing}
-            onSubmit={submit}
-            onSubmitBackground={onSubmitBackground && (() => submit("send", true))}
-            onSpoken={voiceSend ? sendSpoken : undefined}
-            onStop={props.onStop}
-          />
+        <div className={styles.bar}>
+          <div className={styles.start}>
+            <ComposerPlus
+              {...props}
+              onAttach={() => chooser.current?.click()}
+              onCaptureRegion={captureRegion}
+              onMention={mentions.canMention ? mentions.start : undefined}
+            />
+            {layout === "thread" && mode}
+            <Pills {...props} />
+            <input
+              ref={chooser}
+              type="file"
+              multiple
+              hidden
+              onChange={({ currentTarget }) => {
+                void addFiles([...(currentTarget.files ?? [])]);
+                // The same file can then be chosen again.
+                currentTarget.value = "";
+              }}
+            />
+          </div>
+          <div className={styles.end}>
+            {layout === "thread" && pickers}
+            {voiceInput && <DictationButton disabled={disabled} onText={insertSpoken} />}
+            <RunActions
+              running={running}
+              hasText={text.trim() !== ""}
+              hasAttachments={items.length > 0}
+              isSending={sending !== undefined}
+              disabled={disabled}
+              hasModel={props.modelId !== undefined}
+              isComparing={isComparing}
+              onSubmit={submit}
+              onSubmitBackground={onSubmitBackground && (() => submit("send", true))}
+              onSpoken={voiceSend ? sendSpoken : undefined}
+              onStop={props.onStop}
+            />
+          </div>
         </div>
       </div>
       {layout === "home" && (
