@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import type { McpTool } from "../../../agent/mcp/mcp-connection.ts";
+import { providerSchema } from "../../../agent/mcp/tool-schema.ts";
 import type { AgentTool } from "../../../agent/tool.ts";
 import { errorMessage } from "../../../shared/errors.ts";
 import {
@@ -141,7 +142,7 @@ export class McpServerManager {
     return {
       name,
       description: tool.description ?? "",
-      inputSchema: tool.inputSchema,
+      inputSchema: providerSchema(tool.inputSchema),
       executionMode: tool.annotations?.readOnlyHint ? "parallel" : undefined,
       execute: async (input, { signal }) => {
         let isOk = false;
