@@ -39,7 +39,8 @@ export interface WebHost {
   /** The person has clicked a file input. Returns no paths when they cancel. */
   pickFiles(isMultiple: boolean): Promise<readonly string[]>;
   pickDownloadPath(suggestedName: string): Promise<string | undefined>;
-  onDownloadFailed(name: string, reason: string): void;
+  /** Without a reason the server or the connection has ended it. */
+  onDownloadFailed(name: string, reason: string | undefined): void;
   dialogTexts(): PageDialogTexts;
 }
 

@@ -66,8 +66,8 @@ export class Downloads {
     try {
       const path = await this.ask(download);
       if (path === undefined) return;
-      if (!(await download.ended)) throw new Error("interrupted");
-      await move(file, path);
+      if (await download.ended) await move(file, path);
+      else this.host.onDownloadFailed(name, undefined);
     } catch (error) {
       this.host.onDownloadFailed(name, errorMessage(error));
     } finally {

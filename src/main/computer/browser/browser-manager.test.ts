@@ -259,6 +259,22 @@ test("a download goes where the person says, or nowhere; an agent's click opens 
   expect(pickFiles).not.toHaveBeenCalled();
 });
 
+test("a download that its server breaks off says so", async ({ site }) => {
+  const browser = await openOwnBrowser({ pickSavePath: async () => join(browser.folder, "saved.txt") });
+  const file = site.add((response) => {
+    response.writeHead(200, {
+      "content-disposition": "attachment; filename=bill.txt",
+      "content-length": "1000",
+    });
+    response.write("42", () => setTimeout(() => response.destroy(), 100));
+  });
+  await browser.open(site.add(`<a href="${file}">Bill</a>`));
+  await browser.call("click", { ref: "e1" });
+  await expect
+    .poll(() => browser.manager.tab().error)
+    .toBe("Could not download bill.txt: The connection to the server was lost.");
+});
+
 test("a file input gets several files only if it asks for them", async ({ site }) => {
   const paths: string[] = [];
   const browser = await openOwnBrowser({

@@ -242,7 +242,10 @@ export class BrowserManager {
       },
       onDownloadFailed: (name, reason) =>
         this.active?.setError(
-          translate("core.browser.downloadFailed", { name, reason: describeDiskError(reason) }),
+          translate("core.browser.downloadFailed", {
+            name,
+            reason: reason === undefined ? translate("core.mcp.failures.lost") : describeDiskError(reason),
+          }),
         ),
       dialogTexts: () => ({
         accept: translate("core.main.dialogs.ok"),
