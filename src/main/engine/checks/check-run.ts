@@ -55,7 +55,7 @@ async function warnOfLeftovers(
   if (!before || !after || files.length === 0) return;
   // The diff is optional; without it the run still succeeded.
   const diff = await snapshots.diff(thread.summary.cwd, before, after).catch(() => "");
-  const leftovers = findDebugLeftovers(diff);
+  const leftovers = await findDebugLeftovers(diff);
   if (leftovers.length === 0) return;
   const locations = leftovers
     .slice(0, mostLeftovers)

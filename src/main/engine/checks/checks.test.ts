@@ -9,7 +9,7 @@ import { projectRelativePath } from "./project-relative-path.ts";
 import { readDiagnostics } from "./read-diagnostics.ts";
 import { runChecks } from "./run-checks.ts";
 
-test("the output of the usual checkers is read", () => {
+test("the output of the usual checkers is read", async () => {
   const output = [
     "src/a.ts(3,7): error TS2304: Cannot find name 'x'.",
     "app/(auth)/a.ts(1,2): error TS2554: Expected f(3,4): error TS1: x.",
@@ -24,7 +24,8 @@ test("the output of the usual checkers is read", () => {
     "C:\\q\\e.go:1:2: undefined: x",
     "see https://example.org/a.html:80: more",
   ].join("\r\n");
-  const read = readDiagnostics(output, "/my p").map(({ file, line, column, severity, code, message }) =>
+  const diagnostics = await readDiagnostics(output, "/my p");
+  const read = diagnostics.map(({ file, line, column, severity, code, message }) =>
     [file, line, column, severity, code, message].join("|"),
   );
   expect(read).toEqual([
@@ -39,9 +40,9 @@ test("the output of the usual checkers is read", () => {
   ]);
 });
 
-test("a flood of output is read at once", () => {
+test("a flood of output is read at once", async () => {
   const flood = `${"a.".repeat(1_000_000)}\n${"x ".repeat(500_000)}\n${"1:1 ".repeat(200_000)}`;
-  expect(readDiagnostics(flood, "/p")).toEqual([]);
+  expect(await readDiagnostics(flood, "/p")).toEqual([]);
 });
 
 test.each([
@@ -73,7 +74,7 @@ test("a long list ends with the number of the others", () => {
   expect(listDiagnostics(long, 50).length).toBeLessThan(6_100);
 });
 
-test("tracing code in added lines is found", () => {
+test("tracing code in added lines is found", async () => {
   const diff = [
     "--- a/src/a.js",
     "+++ b/src/a.js",
@@ -86,7 +87,7 @@ test("tracing code in added lines is found", () => {
     '+print("hello")',
     "+  debugger;",
   ].join("\n");
-  expect(findDebugLeftovers(diff)).toEqual([
+  expect(await findDebugLeftovers(diff)).toEqual([
     { file: "src/a.js", line: 11, snippet: 'console.log("new")' },
     { file: "src/a.js", line: 13, snippet: "# [debug] to be removed" },
     { file: "src/a.js", line: 15, snippet: "debugger;" },

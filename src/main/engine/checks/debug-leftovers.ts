@@ -1,3 +1,5 @@
+import { createYielder } from "../../../shared/node/pause.ts";
+
 export interface DebugLeftover {
   readonly file: string;
   readonly line: number;
@@ -23,11 +25,13 @@ const tracing: readonly RegExp[] = [
 ];
 
 /** Finds added lines of a unified diff that look like leftover debugging code. */
-export function findDebugLeftovers(diff: string): readonly DebugLeftover[] {
+export async function findDebugLeftovers(diff: string): Promise<readonly DebugLeftover[]> {
+  const pause = createYielder();
   const found: DebugLeftover[] = [];
   let file = "";
   let line = 0;
-  for (const text of diff.split(/\r?\n/)) {
+  for (const text of linesOf(diff)) {
+    await pause();
     if (text.startsWith("+++ b/")) {
       file = text.slice("+++ b/".length).trim();
     } else if (text.startsWith("@@ ")) {
@@ -42,6 +46,15 @@ export function findDebugLeftovers(diff: string): readonly DebugLeftover[] {
     if (found.length === maxFound) break;
   }
   return found;
+}
+
+/** One after another: a diff can have a million lines. */
+function* linesOf(text: string): Generator<string> {
+  for (let start = 0; start < text.length; ) {
+    const end = text.indexOf("\n", start);
+    yield text.slice(start, end < 0 ? undefined : end);
+    start = end < 0 ? text.length : end + 1;
+  }
 }
 
 function isTracing(line: string): boolean {

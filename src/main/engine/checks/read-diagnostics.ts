@@ -1,3 +1,4 @@
+import { createYielder } from "../../../shared/node/pause.ts";
 import { projectRelativePath } from "./project-relative-path.ts";
 
 /** One fault that a type checker or linter reports. */
@@ -40,16 +41,29 @@ const fileHeading = /^\S*\.(?:tsx?|[mc]?jsx?|vue|svelte|py|rs|go|s?css|json)$/;
 const longestLine = 4_000;
 
 /** The faults in the output of any of the usual checkers. */
-export function readDiagnostics(output: string, folder: string): readonly Diagnostic[] {
+export async function readDiagnostics(output: string, folder: string): Promise<readonly Diagnostic[]> {
+  const pause = createYielder();
+  const readLine = lineReader(folder);
+  const found: Diagnostic[] = [];
+  for (const line of output.split(/\r\n|\r|\n/)) {
+    const diagnostic = readLine(line);
+    if (diagnostic) found.push(diagnostic);
+    await pause();
+  }
+  return found;
+}
+
+/** A line may belong to the file that an earlier one has named. */
+function lineReader(folder: string): (line: string) => Diagnostic | undefined {
   let heading = "";
-  return output.split(/\r\n|\r|\n/).flatMap((fullLine): readonly Diagnostic[] => {
+  return (fullLine) => {
     const text = withoutColours(fullLine).slice(0, longestLine).trimEnd();
     // A folder's name may hold blanks, which none of the patterns expects in a path.
     const isInFolder = text.startsWith(folder) && /[\\/]/.test(text.charAt(folder.length));
     const line = isInFolder ? text.slice(folder.length + 1) : text;
-    if (line === "") return [];
+    if (line === "") return undefined;
     const read = (match: RegExpExecArray | undefined | null, file?: string) =>
-      match?.groups ? [toDiagnostic(match.groups, folder, file)] : undefined;
+      match?.groups && toDiagnostic(match.groups, folder, file);
 
     const typed = read(typeChecker.map((pattern) => pattern.exec(line.trim())).find(Boolean));
     if (typed) {
@@ -62,8 +76,8 @@ export function readDiagnostics(output: string, folder: string): readonly Diagno
     if (other) heading = "";
     else if (fileHeading.test(line)) heading = line;
     else if (/^\s*[✖✔]/.test(line)) heading = "";
-    return other ?? [];
-  });
+    return other;
+  };
 }
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: terminals are told of colours with them

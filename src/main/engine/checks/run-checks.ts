@@ -53,7 +53,7 @@ export async function runChecks(
     });
     if (timedOut) return { kind: "timeout", command };
     if (ok || signal.aborted) continue;
-    const found = readDiagnostics(output, cwd);
+    const found = await readDiagnostics(output, cwd);
     if (found.length > 0) diagnostics.push(...found);
     else unreadable.push({ command, exitCode, tail: output.slice(-tailLength) });
   }
