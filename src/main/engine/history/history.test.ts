@@ -102,6 +102,7 @@ test("conversation and files go back to before a message", async () => {
     ...["user Do it", "tool run_commands done", "assistant First."],
     "notice Files and conversation were restored to before the message.",
   ]);
+  expect(restored.contextTokens).toBeUndefined();
 
   gateway.answer({ text: "Again." });
   const again = await sendAndWait(summary.id, "Again");
@@ -225,6 +226,7 @@ test("without a repository only the conversation goes back, and the next session
   await expect(engine.restoreCheckpoint(summary.id, itemId)).rejects.toThrow("no saved state");
   expect(await engine.rewindLastMessage(summary.id, itemId)).toEqual({ text: "Again", filesKept: true });
   expect(await readFile(join(project, "a.txt"), "utf8")).toBe("three\n");
+  expect((await engine.getThread(summary.id))?.contextTokens).toBeUndefined();
 
   gateway.answer({ text: "Yes." });
   await send(summary.id, "Well?");

@@ -79,6 +79,7 @@ export async function restoreItem(
     plan: [],
     sessionId: session.id,
     seedMessages: undefined,
+    contextTokens: undefined,
   });
   return [];
 }

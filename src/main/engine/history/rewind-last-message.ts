@@ -56,6 +56,7 @@ export async function rewindLastMessage(
       plan: [],
       sessionId: undefined,
       seedMessages: seedMessages.length > 0 ? seedMessages : undefined,
+      contextTokens: undefined,
     });
     return { text: item.text, filesKept: (run?.files.length ?? 0) > 0 };
   });
