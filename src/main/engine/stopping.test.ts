@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { closedGate } from "../../../tools/gateway/gate.ts";
 import type { Reply } from "../../../tools/gateway/reply.ts";
 import { isProcessAlive } from "../../shared/node/is-process-alive.ts";
 import { linesOf, openTestEngine, type TestEngineOptions } from "./testing/open-test-engine.ts";
@@ -99,3 +100,25 @@ test.each(Object.entries(obstacles))(
     expect(outcomes).toHaveLength(2);
   },
 );
+
+test("a task that is stopped while its attachments are read does not begin", async () => {
+  const reading = closedGate();
+  const attachments = closedGate();
+  const { engine, request, gateway } = await openTestEngine({
+    overrides: {
+      attachments: {
+        async ingest() {
+          reading.open();
+          await attachments.opened;
+          return { metas: [], text: "" };
+        },
+      },
+    },
+  });
+  const starting = engine.startThread(request());
+  await reading.opened;
+  await engine.stopRunning("The limit is reached.");
+  attachments.open();
+  await expect(starting).rejects.toThrow("Stopped.");
+  expect([await engine.listThreads(), gateway.chats]).toEqual([[], []]);
+});

@@ -1,3 +1,4 @@
+import { translate } from "../../../shared/texts/translate.ts";
 import type { StartThreadRequest } from "../../../shared/threads/requests.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { NewWorktree } from "../engine-parts.ts";
@@ -39,6 +40,8 @@ export async function createWithMessage(
   thread.run = run;
   try {
     const read = await attachments.ingest(thread, request.paths ?? []);
+    // Such as by a spending limit, which stops all threads.
+    if (run.isOver) throw new Error(translate("core.engine.stoppedNote"));
     if (worktree?.notice) thread.addNotice(worktree.notice.text, worktree.notice.tone);
     return { thread, run, message: addMessage(thread, run, { ...request, attachments: read }) };
   } catch (error) {
