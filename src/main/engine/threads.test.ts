@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import type { Gateway } from "../../../tools/gateway/gateway.ts";
 import type { LocalAgentThreads } from "./engine-parts.ts";
 import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
+import { titleFromPrompt } from "./threads/create-thread.ts";
 
 /** The first lines of what the latest request told the model. */
 const saidIn = ({ chats }: Gateway) =>
@@ -25,6 +26,10 @@ test("renaming, pinning and archiving leave a task in its place of the list", as
   expect(threads.map(({ id }) => id)).toEqual([newer, older]);
   expect(threads[1]).toMatchObject({ renamed: true, pinned: true, archived: true });
   expect(threads[1]?.title).toMatch(/^My task x{112}$/);
+});
+
+test("a title is never cut in the middle of a character", () => {
+  expect(titleFromPrompt(`${"x".repeat(56)}😀 and more`)).toBe(`${"x".repeat(56)}…`);
 });
 
 test("a deleted task stops and goes to the trash with all that was said in it, and can come back", async () => {

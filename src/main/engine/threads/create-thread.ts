@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { firstPart } from "../../../agent/tools/cut-text.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { StartThreadRequest } from "../../../shared/threads/requests.ts";
 import type { ThreadSummary } from "../../../shared/threads/thread.ts";
@@ -37,5 +38,5 @@ export function createThread(
 
 export function titleFromPrompt(prompt: string): string {
   const line = prompt.trim().split("\n", 1)[0]?.trim() || translate("wb.sidebar.newTask");
-  return line.length > 60 ? `${line.slice(0, 57)}…` : line;
+  return line.length > 60 ? `${firstPart(line, 57)}…` : line;
 }

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
+import { firstPart } from "../../../agent/tools/cut-text.ts";
 import type { PullRequest } from "../../../shared/projects/pull-requests.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { normalizePlanSteps } from "../../../shared/threads/plan-steps.ts";
@@ -75,7 +76,7 @@ export function threadOperations(context: EngineContext) {
 }
 
 function summaryFields({ title, pinned, archived, unread }: ThreadPatch) {
-  const name = title?.trim().replace(/\s+/g, " ").slice(0, titleLength);
+  const name = title === undefined ? undefined : firstPart(title.trim().replace(/\s+/g, " "), titleLength);
   if (name === "") throw new Error(translate("core.engine.errors.titleEmpty"));
   return {
     ...(name !== undefined && { title: name, renamed: true }),

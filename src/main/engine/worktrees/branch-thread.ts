@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { firstPart } from "../../../agent/tools/cut-text.ts";
 import { errorMessage } from "../../../shared/errors.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { SeedMessage } from "../../../shared/threads/thread.ts";
@@ -58,7 +59,7 @@ export async function branchThread(
     {
       summary: {
         id: randomUUID(),
-        title: translate("core.engine.branchTitle", { title: title.slice(0, 48) }),
+        title: translate("core.engine.branchTitle", { title: firstPart(title, 48) }),
         projectPath,
         remote,
         noFolder,
