@@ -5,15 +5,17 @@ const interactiveRoles =
 
 const editable = '[contenteditable=""], [contenteditable="true"]';
 
+const controlSelector = [
+  'a[href], button, input:not([type="hidden"]), textarea, select, summary',
+  editable,
+  ...interactiveRoles.map((role) => `[role="${role}"]`),
+].join(", ");
+
 /** What the page scripts recognise. */
 export const pageTables = {
   refAttribute: "data-orvane-ref",
-  interactiveSelector: [
-    'a[href], button, input:not([type="hidden"]), textarea, select, summary',
-    editable,
-    ...interactiveRoles.map((role) => `[role="${role}"]`),
-    '[onclick], [tabindex]:not([tabindex="-1"])',
-  ].join(", "),
+  controlSelector,
+  interactiveSelector: `${controlSelector}, [onclick], [tabindex]:not([tabindex="-1"])`,
   fieldSelector: `input, textarea, select, ${editable}`,
   /** Parts of a frame's address. */
   captchaFrameMarkers: [

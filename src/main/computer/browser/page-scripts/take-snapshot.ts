@@ -20,7 +20,7 @@ export function takeSnapshot(
   { full, limit }: { readonly full: boolean; readonly limit: number },
 ): PageSnapshot {
   const { attribute, clip, tag, renderedText } = page;
-  const { refAttribute, interactiveSelector } = page.tables;
+  const { refAttribute, interactiveSelector, controlSelector } = page.tables;
   const windowHeight = window.innerHeight;
 
   /** Returns undefined for an element to number, and the empty text for one that gets no line. */
@@ -70,19 +70,25 @@ export function takeSnapshot(
     return parts.filter(Boolean).join("");
   };
 
+  const isControl = (element: Element) => Element.prototype.matches.call(element, controlSelector);
+  /** What lies inside a listed element is reached through that one, but not a row's buttons through the row. */
+  const isPartOfListed = (element: Element): boolean => {
+    if (["input", "select", "textarea"].includes(tag(element))) return false;
+    const parent: Element | null = Reflect.get(Node.prototype, "parentElement", element);
+    const outer = parent && page.closest(parent, interactiveSelector);
+    return outer !== null && seen.has(outer) && (isControl(outer) || !isControl(element));
+  };
+
   const landmarks = 'h1, h2, h3, [role="heading"], [role="alert"], [role="dialog"], dialog[open], iframe';
   const lines: string[] = [];
-  const seen = new Set<Element | null>();
+  const seen = new Set<Element>();
   const numbered: Element[] = [];
   let truncated = false;
   for (const element of document.querySelectorAll(`${interactiveSelector}, ${landmarks}`)) {
     const box = page.box(element);
     if (!full && (box.bottom < -windowHeight / 2 || box.top > 2 * windowHeight)) continue;
     if (!page.isVisible(element, box)) continue;
-    // What lies inside a listed element is reached through that one.
-    const parent: Element | null = Reflect.get(Node.prototype, "parentElement", element);
-    const isField = ["input", "select", "textarea"].includes(tag(element));
-    if (!isField && parent && seen.has(page.closest(parent, interactiveSelector))) continue;
+    if (isPartOfListed(element)) continue;
     const landmark = landmarkLine(element);
     if (landmark !== undefined) {
       if (landmark) lines.push(landmark);

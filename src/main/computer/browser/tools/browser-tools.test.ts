@@ -24,6 +24,7 @@ describe("reading", () => {
       <form onclick="" aria-label="Order"><input name="id" value="7"><input name="getAttribute" type="hidden"></form>
       <label><input type="checkbox" checked> Gift</label>
       <select aria-label="Size"><option>S<option selected>M</select>
+      <div tabindex="0" aria-label="Row"><span onclick="">Name</span><button>Delete</button></div>
       <button hidden>Hidden</button><button style="position:absolute;top:1000px">Near</button>
       <button style="position:absolute;top:5000px">Far</button>`);
     expect((await browser.open(url)).split("\n")).toEqual([
@@ -37,11 +38,13 @@ describe("reading", () => {
       '[e4] textbox "id" değer="7"',
       '[e5] checkbox "Gift" (işaretli)',
       '[e6] combobox "Size" seçili="M" seçenekler=[S | M]',
-      '[e7] button "Near" (görünür alanın dışında)',
+      '[e7] div "Row"',
+      '[e8] button "Delete"',
+      '[e9] button "Near" (görünür alanın dışında)',
     ]);
-    expect(await browser.call("snapshot", { full: true })).toContain('[e8] button "Far"');
+    expect(await browser.call("snapshot", { full: true })).toContain('[e10] button "Far"');
     await browser.call("snapshot");
-    await expect(browser.call("click", { ref: "e8" })).rejects.toThrow('"e8" bulunamadı');
+    await expect(browser.call("click", { ref: "e10" })).rejects.toThrow('"e10" bulunamadı');
     await expect(browser.call("click", { ref: "e12345" })).rejects.toThrow('Geçersiz ref "e12345"');
   });
 
