@@ -1,6 +1,7 @@
 import type { Protocol } from "devtools-protocol";
 import { DevToolsError, type DevToolsPipe, type DevToolsSession, ignoreRefusal } from "../devtools-pipe.ts";
 import { type FrameSignal, frameBinding, frameProgram, watchTitleScript } from "./frame-program.ts";
+import { retryBetweenDocuments } from "./retry-between-documents.ts";
 
 const worldName = "shell";
 
@@ -44,11 +45,13 @@ export class PageFrames {
     return this.ids.has(frameId);
   }
 
-  async run(script: string): Promise<unknown> {
+  run(script: string): Promise<unknown> {
     const { session, targetId } = this.options;
-    // Also waits for a pending navigation, so that the script does not run in a document that is leaving.
-    await session.send("Page.createIsolatedWorld", { frameId: targetId, worldName });
-    return this.runIn(targetId, script);
+    return retryBetweenDocuments(async () => {
+      // Also waits for a pending navigation, so that the script does not run in a document that is leaving.
+      await session.send("Page.createIsolatedWorld", { frameId: targetId, worldName });
+      return this.runIn(targetId, script);
+    });
   }
 
   /**
