@@ -15,8 +15,10 @@ export async function repositoryStatus(folder: string): Promise<GitStatus | unde
     const { code, stdout } = await runGit(folder, args);
     return code === 0 ? stdout.toString() : "";
   };
-  const readStaged = () =>
-    read("diff", "--cached", "--raw", "--numstat", "-z", "--no-renames", "--no-relative", "--no-ext-diff");
+  // The filter leaves out files in conflict, which git can't commit.
+  const stagedOptions =
+    "--cached --raw --numstat -z --no-renames --no-relative --no-ext-diff --diff-filter=u";
+  const readStaged = () => read("diff", ...stagedOptions.split(" "));
   const [status, prefix, toRelative, branchList, remotes] = await Promise.all([
     readStatus(folder, "normal"),
     findPrefix(folder),

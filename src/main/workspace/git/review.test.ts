@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import type { ReviewFile } from "../../../shared/projects/changes.ts";
 import { commitStaged } from "./commit.ts";
 import { loadReview } from "./load-review.ts";
+import { repositoryStatus } from "./repository-status.ts";
 import { stageOrRevertAll, stageOrRevertHunk } from "./settle-review.ts";
 import {
   plainGit,
@@ -299,6 +300,7 @@ test("a conflict is shown against the own side, and accepted as it was solved", 
   const file = await reviewed(folder, "a.txt");
   expect(file.hunks[0]?.lines).toEqual(["-ours", "+both"]);
   await expect(settle(folder, "accept", file, 0)).rejects.toThrow("then accept the whole file");
+  expect((await repositoryStatus(folder))?.staged).toEqual([]);
   await expect(commitStaged(folder, "Both")).rejects.toThrow("because you have unmerged files");
   await settle(folder, "accept", file);
   expect(await staged(folder)).toBe("M\ta.txt\n");
