@@ -7,6 +7,7 @@ import type { LocatedCommand } from "../shell/located-commands.ts";
 import { hasWildcard, unknown } from "./path-pattern.ts";
 import { pathTexts, plainNames } from "./paths-in-command.ts";
 import { isPrivate, isPrivateAsWritten, type PrivateFiles } from "./private-files.ts";
+import { textArgumentsOf } from "./text-arguments.ts";
 
 export interface PrivacyVerdict {
   /** "deny": it names such a file. "ask": it could reach one without naming it. */
@@ -31,16 +32,16 @@ export function checkPrivateFiles(
   root: Place,
 ): PrivacyVerdict | undefined {
   if (files.rules.length === 0) return undefined;
+  const isText = textArgumentsOf(commands);
   let ask: PrivacyVerdict | undefined;
   for (const command of commands) {
     const staysHere = plainNames(command);
-    for (const { text: word, glob, splits } of [
-      ...command.words,
-      ...command.redirects.map(({ target }) => target),
-    ]) {
-      if (staysHere(word) && !files.quickFilter.test(word.toLowerCase())) continue;
-      for (const token of pathTexts(word)) {
+    for (const word of [...command.words, ...command.redirects.map(({ target }) => target)]) {
+      const { text, glob, splits } = word;
+      if (staysHere(text) && !files.quickFilter.test(text.toLowerCase())) continue;
+      for (const token of pathTexts(text)) {
         const verdict = checkToken(token, glob || splits, files, command.places, root);
+        if (verdict && isText(word, command)) break;
         if (verdict?.level === "deny") return verdict;
         ask ??= verdict;
       }

@@ -77,6 +77,26 @@ test.each([
   ["echo x # it's\ncat .env", ".env"],
   ["echo $((1<<2))\ncat .env\n2", ".env"],
   ["rm *.key", "*.key"],
+  ["grep .env .env", ".env"],
+  ["grep -A 3 x .env", ".env"],
+  ["grep -e x .env", ".env"],
+  ["grep --regexp=x .env", ".env"],
+  ["grep $X .env", ".env"],
+  ["sudo cat grep .env", ".env"],
+  ["./grep .env", ".env"],
+  ['grep() { cat "$1"; }; grep .env', ".env"],
+  ["function grep { cat $1; }; grep .env", ".env"],
+  ["alias grep=cat; grep .env", ".env"],
+  ["PATH=. grep .env", ".env"],
+  ["sed s/a/b/ .env", ".env"],
+  ["awk 1 .env", ".env"],
+  ["awk -e 1 .env", ".env"],
+  [`awk '{getline a < ".env"; print a}' x`, ".env"],
+  ["jq . .env", ".env"],
+  ["jq -rf .env x", ".env"],
+  ["git commit -m x .env", ".env"],
+  ["echo .env | xargs cat", ".env"],
+  ["cat .env >> .gitignore", ".env"],
 ])("%s names the private file %s", async (command, token) => {
   expect(await verdictOn(command)).toEqual({ level: "deny", token });
 });
@@ -109,6 +129,14 @@ test.each([
   "cat > a.py <<E\nload('.env')\nE\npython3 a.py",
   "curl https://a.example/.env",
   "cat note.txt secretsauce",
+  "grep -n event.key src/a.ts",
+  "cat src/a.ts | grep -v -A 2 -- event.key",
+  "sed -i 's/event.key/event.code/g' src/a.ts",
+  "sed -n '/event.key/p' src/a.ts",
+  "awk -F : '/event.key/' src/a.ts",
+  "jq -r .scripts.key package.json",
+  "git commit -am 'Use event.key'",
+  "grep -q .env .gitignore || echo .env >> .gitignore",
 ])("%s stays away from private files", async (command) => {
   expect(await verdictOn(command)).toBeUndefined();
 });

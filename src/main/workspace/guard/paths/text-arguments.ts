@@ -1,0 +1,106 @@
+/**
+ * Arguments that a program takes as text and never opens: "event.key" in `grep event.key a.ts` is no file,
+ * although it looks like one that is hidden from agents.
+ */
+import { memoize, memoizeLatest } from "../../../../shared/memoize.ts";
+import { gitSubcommand } from "../commands/git-subcommand.ts";
+import { readOnlyPrograms } from "../commands/read-only-programs.ts";
+import type { ShellCommand, ShellWord } from "../shell/command-words.ts";
+
+/** Returns a test for the words of these commands, which are all that one command line has. */
+export function textArgumentsOf(
+  line: readonly ShellCommand[],
+): (word: ShellWord, command: ShellCommand) => boolean {
+  const redefined = memoize(() => redefinedPrograms(line));
+  const textsOf = memoizeLatest(({ words, redirects }: ShellCommand): ReadonlySet<ShellWord> => {
+    const start = words.findIndex(({ text }) => !beforeProgram.test(text));
+    const program = words[start]?.text ?? "";
+    const texts = textsIn(program, words.slice(start + 1), redirects);
+    return new Set(texts.length > 0 && redefined(undefined)?.has(program) === false ? texts : []);
+  });
+  return (word, command) => !word.glob && !word.splits && textsOf(command).has(word);
+}
+
+const beforeProgram = /^(?:\w+=.*|if|then|else|elif|do|while|until|!|\{|time)$/s;
+
+/** `grep() { cat "$1"; }` gives the name of a program another meaning. Undefined if that could be any name. */
+function redefinedPrograms(line: readonly ShellCommand[]): ReadonlySet<string> | undefined {
+  const changesAny = ({ text }: ShellWord) => /^(?:alias|hash|enable|PATH=.*)$/s.test(text);
+  if (line.some(({ words }) => words.some(changesAny))) return undefined;
+  const names = line.map(({ words }) => words.filter(({ text }) => text !== "function"));
+  return new Set(names.flatMap(([name, argument]) => (name && !argument ? name.text : [])));
+}
+
+/** `s/event.key/event.code/g` and `/event.key/d`, without the flags that run or write something. */
+const editingScript =
+  /^(?:s([/|,#@])(?:(?!\1)[^\\\n]|\\.)*\1(?:(?!\1)[^\\\n]|\\.)*\1[gIip\d]*|\/(?:[^/\\\n]|\\.)*\/[dp])$/;
+
+function textsIn(
+  program: string,
+  args: readonly ShellWord[],
+  redirects: ShellCommand["redirects"],
+): readonly ShellWord[] {
+  const has = (option: RegExp) => args.some(({ text }) => option.test(text));
+  switch (program) {
+    case "grep":
+    case "egrep":
+    case "fgrep":
+    case "rg":
+    case "ag":
+      return patternIn(args, program);
+    case "git":
+      return textsForGit(args);
+    case "sed":
+    case "perl":
+      return args.filter(({ text }) => editingScript.test(text));
+    case "awk":
+      return has(/^-[^Fv]/) ? [] : firstOperand(args, "Fv");
+    case "jq":
+      return has(/^-\w*f|^--from/) ? [] : firstOperand(args);
+    case "echo":
+    case "printf":
+      // Such as a new line of .gitignore.
+      return redirects.some(({ writes, target }) => writes && /(?:^|\/)\.\w+ignore$/.test(target.text))
+        ? args
+        : [];
+    default:
+      return [];
+  }
+}
+
+function textsForGit(args: readonly ShellWord[]): readonly ShellWord[] {
+  const subcommand = gitSubcommand([{ text: "git", glob: false, dynamic: false, splits: false }, ...args]);
+  const at = args.findIndex(({ text }) => text === subcommand);
+  if (subcommand === "grep") return patternIn(args.slice(at + 1), "grep");
+  return args.filter(
+    ({ text }, index) =>
+      // What `git log` looks for.
+      /^(?:-[SG]|--grep=)/.test(text) ||
+      (subcommand === "commit" && /^(?:-[a-z]*m|--message)$/.test(args[index - 1]?.text ?? "")),
+  );
+}
+
+function patternIn(args: readonly ShellWord[], program: string): readonly ShellWord[] {
+  // When an option gives the pattern, all operands are files.
+  if (args.some(({ text }) => /^-[a-zA-Z\d]*[ef]|^--(?:reg|file(?:=|$))/.test(text))) return [];
+  const { shortValue, longValue } = readOnlyPrograms.get(program.endsWith("grep") ? "grep" : program) ?? {};
+  return firstOperand(args, shortValue, longValue);
+}
+
+/** The first argument that is neither an option nor the value of one. */
+function firstOperand(
+  args: readonly ShellWord[],
+  shortValue = "",
+  longValue: readonly string[] = [],
+): readonly ShellWord[] {
+  for (let index = 0; index < args.length; index++) {
+    const text = args[index]?.text ?? "";
+    if (text === "--") return args.slice(index + 1, index + 2);
+    if (!/^-./.test(text)) return args.slice(index, index + 1);
+    const takesNext = text.startsWith("--")
+      ? longValue.includes(text.slice(2))
+      : [...text].findIndex((letter) => shortValue.includes(letter)) === text.length - 1;
+    if (takesNext) index++;
+  }
+  return [];
+}
