@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect } from "vitest";
 import { describeModel, syntheticModel } from "../src/main/core/dictation/testing/synthetic-model.ts";
 import { openFileServer } from "../src/main/core/testing/file-server.ts";
@@ -175,6 +175,16 @@ test("a new version and a special day are announced until they are dismissed", a
   await page.locator("canvas").waitFor();
   await page.getByText("Tavrino 99.0.0 is available.").waitFor();
   expect(await findBarriers(page)).toEqual([]);
+
+  // In a low window the strips scroll, and leave the message box where it can be seen.
+  const column = page.getByRole("main");
+  const bottom = async (part: Locator) => {
+    const { y = 0, height = 0 } = (await part.boundingBox()) ?? {};
+    return y + height;
+  };
+  await column.evaluate((element) => element.style.setProperty("height", "270px"));
+  expect(await bottom(messageBox(page))).toBeLessThan(await bottom(column));
+  await column.evaluate((element) => element.style.removeProperty("height"));
   await button(page, "Hide greeting").click();
   await page.getByText("Happy New Year from Tavrino!").waitFor({ state: "detached" });
 

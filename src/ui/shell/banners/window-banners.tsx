@@ -7,6 +7,7 @@ import { activeThread, isSessionVisible } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { isEditorTab } from "../workbench/tabs.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
+import styles from "./banner.module.css";
 import { Banner } from "./banner.tsx";
 import { PermissionsSetup } from "./permissions-setup.tsx";
 import { PolicyBanners } from "./policy-banners.tsx";
@@ -16,7 +17,7 @@ import { ProblemBanners } from "./problem-banners.tsx";
 export function WindowBanners() {
   const gatewayUrl = useWorkbenchState((state) => state.settings?.gatewayUrl);
   return (
-    <>
+    <div className={styles.stack}>
       <ProblemBanners />
       <UnsavedFile />
       <PermissionsSetup />
@@ -28,7 +29,7 @@ export function WindowBanners() {
       <GatewayUnreachable />
       <ArchivedTask />
       <BranchedTask />
-    </>
+    </div>
   );
 }
 
