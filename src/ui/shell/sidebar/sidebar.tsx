@@ -10,7 +10,7 @@ import { useLocale } from "../../base/state/locale.tsx";
 import { useSeasonalLogo } from "../../base/state/seasonal-theme.ts";
 import type { SideView } from "../../panels/panel.ts";
 import { AccountMenu } from "../account/account-menu.tsx";
-import { isConnected } from "../workbench/derived.ts";
+import { isConnected, runningIds } from "../workbench/derived.ts";
 import type { WorkbenchState } from "../workbench/state.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import { ProjectList } from "./project-list.tsx";
@@ -93,9 +93,6 @@ function Lists() {
   );
 }
 
-/** Joined into a string, so that a task that only streams doesn't render the lists again. */
-const runningIds = ({ threadStates }: WorkbenchState): string =>
-  [...threadStates.values()].flatMap(({ running, summary }) => (running ? summary.id : [])).join(" ");
 const waitingIds = ({ approvals }: WorkbenchState): string =>
   approvals.map(({ threadId }) => threadId).join(" ");
 

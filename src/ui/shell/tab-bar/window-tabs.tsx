@@ -5,8 +5,7 @@ import { lastSegment } from "../../base/format/folder-label.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
 import { fileAddress } from "../../panels/editor/editor-place.ts";
-import { hasLiveWorktree } from "../workbench/derived.ts";
-import type { WorkbenchState } from "../workbench/state.ts";
+import { hasLiveWorktree, runningIds } from "../workbench/derived.ts";
 import type { WorkbenchTab } from "../workbench/tabs.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import { TabBar, type TabDisplay } from "./tab-bar.tsx";
@@ -111,10 +110,6 @@ function useTabDisplays(): readonly TabDisplay[] {
     return displays;
   }, [t, dirtyFiles, tabs, summaries, approvals, unreadDone, running]);
 }
-
-/** Joined into a string, so that a task that only streams changes nothing here. */
-const runningIds = ({ threadStates }: WorkbenchState): string =>
-  [...threadStates.values()].flatMap(({ running, summary }) => (running ? summary.id : [])).join(" ");
 
 const looksSame = (a: TabDisplay, b: TabDisplay): boolean =>
   a.title === b.title &&

@@ -51,6 +51,10 @@ export const shownThreadId = (state: WorkbenchState): string | undefined => {
   return tab?.kind === "thread" ? tab.threadId : undefined;
 };
 
+/** Joined into a string, so that a task that only streams renders nothing that asks who is running. */
+export const runningIds = ({ threadStates }: WorkbenchState): string =>
+  [...threadStates.values()].flatMap(({ running, summary }) => (running ? summary.id : [])).join(" ");
+
 export const raceMembers = (state: WorkbenchState, group: string): readonly ThreadSummary[] =>
   state.summaries.filter(({ raceGroup }) => raceGroup === group);
 
