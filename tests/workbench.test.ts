@@ -156,6 +156,10 @@ test("tabs are put in order with the mouse and with keys", async ({ application:
   await page.getByRole("menuitem", { name: "Close other tabs" }).waitFor();
   await page.keyboard.press("Escape");
   await expect.poll(() => focusedText(page)).toBe(first);
+  await page.keyboard.press("Delete");
+  await expect.poll(() => focusedText(page)).toBe(third);
+  await page.keyboard.press("Delete");
+  await expect.poll(titles).toEqual([second, home]);
 });
 
 test("a language that is written from right to left mirrors the window", async ({

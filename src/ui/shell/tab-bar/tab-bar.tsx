@@ -79,7 +79,12 @@ export function TabBar(props: TabBarProps) {
       End: tabs.length - 1,
     };
     const target = tabs[targets[event.key] ?? -1];
-    if (key && event.key === "Delete") return props.onClose(key);
+    if (key && event.key === "Delete") {
+      props.onClose(key);
+      // Otherwise the message box gets the focus, and the next press deletes there.
+      requestAnimationFrame(() => strip.current?.querySelector<HTMLElement>("[aria-selected=true]")?.focus());
+      return;
+    }
     if (!key || !target) return;
     event.preventDefault();
     // The keyboard equivalent of dragging.
