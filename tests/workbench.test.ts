@@ -162,6 +162,24 @@ test("tabs are put in order with the mouse and with keys", async ({ application:
   await expect.poll(titles).toEqual([second, home]);
 });
 
+test("a menu that is higher than the window scrolls, with keys and with the wheel", async ({
+  application: { page },
+}) => {
+  const tabs = Array.from({ length: 60 }, (_, index) => ({ key: `home:${index}`, kind: "home" }));
+  await page.evaluate((saved) => localStorage.setItem("orvane.tabs.v2", saved), JSON.stringify({ tabs }));
+  await page.reload();
+  await page.getByRole("main").getByRole("tab").nth(59).waitFor();
+  await page.getByRole("button", { name: "All tabs" }).click();
+  const menu = page.getByRole("menu");
+  const scrolled = () => menu.evaluate(({ scrollTop }) => scrollTop);
+  // From the first entry to the last.
+  await menu.press("ArrowUp");
+  await expect.poll(scrolled).toBeGreaterThan(0);
+  await menu.hover();
+  await page.mouse.wheel(0, -10_000);
+  await expect.poll(scrolled).toBe(0);
+});
+
 test("a language that is written from right to left mirrors the window", async ({
   application: { page },
 }) => {

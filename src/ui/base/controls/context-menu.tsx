@@ -66,16 +66,23 @@ export function ContextMenuPopup({
     const onPress = (event: MouseEvent) => {
       if (!menu.current?.contains(event.target as Node)) onClose();
     };
+    const onWheel = (event: WheelEvent) => {
+      const { current: element } = menu;
+      // A menu that is higher than the window scrolls.
+      const isScrolling =
+        element?.contains(event.target as Node) && element.scrollHeight > element.clientHeight;
+      if (!isScrolling) onClose();
+    };
     // In the capture phase, before the pressed element opens something of its own.
     document.addEventListener("mousedown", onPress, true);
     window.addEventListener("blur", onClose);
     window.addEventListener("resize", onClose);
-    document.addEventListener("wheel", onClose, { passive: true, capture: true });
+    document.addEventListener("wheel", onWheel, { passive: true, capture: true });
     return () => {
       document.removeEventListener("mousedown", onPress, true);
       window.removeEventListener("blur", onClose);
       window.removeEventListener("resize", onClose);
-      document.removeEventListener("wheel", onClose, { capture: true });
+      document.removeEventListener("wheel", onWheel, { capture: true });
     };
   }, [onClose]);
 
@@ -94,6 +101,7 @@ export function ContextMenuPopup({
     do next = (next + step + items.length) % items.length;
     while (!isSelectable(items[next]));
     setActive(next);
+    document.getElementById(`context-menu-${next}`)?.scrollIntoView({ block: "nearest" });
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
