@@ -61,6 +61,9 @@ function criticalRemoval({ words, places }: LocatedCommand): CriticalOperation |
   const args = words.slice(remover + 1);
   const options = args.filter(({ text }) => text.startsWith("-"));
   const targets = args.filter(({ text }) => !text.startsWith("-"));
+  // Git then only forgets the files.
+  const isForGit = gitSubcommand(words.slice(0, remover + 1)) === "rm";
+  if (isForGit && options.some(({ text }) => text === "--cached")) return undefined;
   if (options.some(({ text }) => /^-[a-z]*r[a-z]*$|^--r/i.test(text))) return { code: "recursive" };
   const isListed = words.slice(0, remover).some(({ text }) => /(?:^|\/)xargs$/.test(text));
   if (isListed || targets.some(({ text }) => text.includes("{}"))) return { code: "fromList" };
