@@ -45,6 +45,8 @@ test.each<[AgentMode, string]>([
   ["auto", "sed 's/.*//' notes.txt"],
   ["auto", "make -C /usr/src/x > build.log"],
   ["auto", "ls src/*/"],
+  ["auto", "ps aux | grep node"],
+  ["auto", "npm ls && echo 'now run rm -rf dist'"],
   ["auto", 'while read -r a b c; do echo "$a/$b/$c"; done < notes.txt'],
   ["auto", "cat > notes.txt <<'END'\n$ make\nEND"],
   ["full", `python3 -c "print('*' * 40)"`],
@@ -61,6 +63,8 @@ test.each<[AgentMode, string]>([
 test.each<[AgentMode, string]>([
   ["auto", "cd src && echo done > ../../log.txt"],
   ["auto", "sed -i -e 's/a/b/' ../notes.txt"],
+  ["auto", "echo 'console.log(1)' | node"],
+  ["auto", "ps aux | grep node | xargs kill"],
   ["auto", 'read -r folder; cat "$folder"/.ssh/*'],
   ["full", "echo '!.env' >> .tavrinoignore"],
   ["full", "cat .tavrinoignore | sort -o .tavrinoignore"],

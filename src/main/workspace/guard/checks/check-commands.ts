@@ -1,7 +1,7 @@
 import { isInside } from "../../../../shared/node/paths.ts";
 import { commandTools } from "../../../../shared/threads/tool-names.ts";
 import { matchesAllowList } from "../commands/command-lists.ts";
-import { isReadOnlyCommand } from "../commands/read-only.ts";
+import { isReadOnlyCommand, isReadOnlySegment } from "../commands/read-only.ts";
 import { isRiskyCommand } from "../commands/risky-commands.ts";
 import { holdsSensitivePath, mentionsSensitiveFolder, sensitivePaths } from "../paths/guarded-paths.ts";
 import { unknown } from "../paths/path-pattern.ts";
@@ -10,6 +10,7 @@ import { writtenPaths } from "../paths/written-paths.ts";
 import { allow, allowFor, ask, askFor } from "../permission.ts";
 import { fullPath, type Place } from "../place.ts";
 import type { LocatedCommand } from "../shell/located-commands.ts";
+import { readCommand } from "../shell/read-command.ts";
 import type { Check, CommandLine } from "../tool-call.ts";
 
 /** Judges the command tools, in the modes that allow changes. */
@@ -46,7 +47,16 @@ export const couldRunRepositoryProgram = ({ forms, parts }: CommandLine, { disk 
 
 /** Risky by its words, or because it writes outside the working folder. */
 export function isRiskyIn({ text, forms, parts }: CommandLine, place: Place): boolean {
-  return isRiskyCommand(text, forms) || parts.some((part) => writesOutside(part, place));
+  return (
+    (isRiskyCommand(text, forms) && isRiskyBesidesReading(text, place)) ||
+    parts.some((part) => writesOutside(part, place))
+  );
+}
+
+/** In `ps aux | grep node` the second part runs no node. */
+function isRiskyBesidesReading(text: string, place: Place): boolean {
+  const others = readCommand(text)?.filter((segment) => !isReadOnlySegment(segment, place));
+  return others === undefined || isRiskyCommand(others.map((segment) => segment.text).join(" | "));
 }
 
 function writesOutside(command: LocatedCommand, { cwd, disk }: Place): boolean {

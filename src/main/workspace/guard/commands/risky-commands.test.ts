@@ -112,6 +112,8 @@ test.each(
     mv a b
     curl -s a.example
     curl -fsSL a.example
+    curl -sf a.example
+    npm install --save-dev @types/node
     git status
     git commit -m 'x'
     npm install

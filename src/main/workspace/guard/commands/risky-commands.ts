@@ -37,7 +37,8 @@ const riskyWindowsPrograms = [
   "reg(?:\\.exe)?\\s+(?:add|delete|import)\\b",
 ].join("|");
 
-const interpreters = `(${choice(`bash sh zsh fish dash ksh csh tcsh python node nodejs perl ruby php deno bun tsx
+// "@types/node" is a package.
+const interpreters = `(?<!@[\\w.-]+/)(${choice(`bash sh zsh fish dash ksh csh tcsh python node nodejs perl ruby php deno bun tsx
   ts-node lua Rscript swift osascript`)})[\\d.]*(?=[\\s|;&)]|$)`;
 
 /** Where a command can begin. */
@@ -88,9 +89,10 @@ const riskyArguments: readonly Pattern[] = [
   // Uploads.
   followed(
     /\b(?:curl|wget)\b/i,
-    /\s(?:-[a-z]*[dft]|--(?:upload-file|data[a-z-]*|form[a-z-]*|json|post-data|post-file|body-data|body-file)|(?:-X|--request|--method)[\s=]*(?:POST|PUT|PATCH|DELETE))(?:[\s=@]|$)/i,
+    /\s(?:--(?:upload-file|data[a-z-]*|form[a-z-]*|json|post-data|post-file|body-data|body-file)|(?:-X|--request|--method)[\s=]*(?:POST|PUT|PATCH|DELETE))(?:[\s=@]|$)/i,
   ),
-  followed(/\b(?:curl|wget)\b/, /\s(?:-[a-zA-Z]*[dFT]\S|(?:-H|--header)[\s=]*['"]?@)/),
+  // "-F" sends a form; "-f" only makes curl fail for an error page.
+  followed(/\b(?:curl|wget)\b/i, /\s(?:-[a-zA-Z]*[dFT]|(?:-H|--header)[\s=]*['"]?@)/),
   (text) => isInOrder(text, /\brsync\s/, /:/),
   // Installing for everybody.
   followed(/\b(?:npm|pnpm|yarn|bun)\s+(?:i|install|add)\b/, /\s(?:-g|--global)\b/),
