@@ -98,6 +98,8 @@ export interface WebPage {
   stop(): void;
   /** Ends what keeps the page from responding: a pending navigation or an endless script. */
   interrupt(): Promise<void>;
+  /** Makes the page ready to be left, also when it keeps asking questions. */
+  release(): Promise<void>;
   answerDialog(isAccepted: boolean, text?: string): void;
 
   /** Evaluates in the main frame's isolated world, which shares the document but not the page's variables. */

@@ -157,6 +157,10 @@ export class ChromiumWebPage implements WebPage {
     await this.connection?.target.interrupt();
   }
 
+  async release(): Promise<void> {
+    await this.connection?.target.release();
+  }
+
   answerDialog(isAccepted: boolean, text?: string): void {
     this.connection?.target.answerDialog(isAccepted, text);
   }
@@ -279,8 +283,7 @@ export class ChromiumWebPage implements WebPage {
   /** A page that is stuck in a script or a dialog would block the navigation. */
   private async prepareToLeave(address: string): Promise<PageTarget> {
     const { target } = await this.connect();
-    target.answerDialog(false);
-    if (target.address !== blankAddress) await target.interrupt();
+    if (target.address !== blankAddress) await target.release();
     this.ownAddress = address;
     return target;
   }

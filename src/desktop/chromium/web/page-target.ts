@@ -11,6 +11,9 @@ export const blankAddress = "about:blank";
 
 /** A page that does not evaluate a constant within this time counts as stuck in a script. */
 const probeMs = 500;
+/** A page that asks more often than this, each time at once, asks for ever. */
+const maxDeclined = 2;
+const nextQuestionMs = 200;
 
 export interface PageTargetOptions {
   readonly pipe: DevToolsPipe;
@@ -52,6 +55,8 @@ export class PageTarget {
   private isNavigating = false;
   /** Identifies the document that was requested last. */
   private loaderId = "";
+  /** While the page is being released: how often it has asked something, which nobody gets to see. */
+  private declined: number | undefined;
 
   constructor({ pipe, sessionId, targetId, frameScript, onFrameAdded }: PageTargetOptions) {
     this.id = targetId;
@@ -101,6 +106,25 @@ export class PageTarget {
     const probe = this.session.send("Runtime.evaluate", { expression: "0" }).catch(ignoreRefusal);
     const isStuck = await Promise.race([probe.then(() => false), wait(probeMs, true, { ref: false })]);
     if (isStuck) this.session.post("Runtime.terminateExecution");
+  }
+
+  /** Makes the page ready to be replaced, whatever it is doing. */
+  async release(): Promise<void> {
+    const wasAsking = this.dialog !== undefined;
+    this.declined = 0;
+    this.answerDialog(false);
+    await this.interrupt();
+    if (wasAsking) await wait(nextQuestionMs);
+    const { declined } = this;
+    this.declined = undefined;
+    // A script that keeps asking can't be ended, and a dialog blocks the navigation. So its process ends.
+    if (declined > maxDeclined) await this.endProcess();
+  }
+
+  private async endProcess(): Promise<void> {
+    const crashed = new Promise((resolve) => this.session.on("Inspector.targetCrashed", resolve));
+    this.session.post("Page.crash");
+    await Promise.race([crashed, this.closed]);
   }
 
   private prepare(session: DevToolsSession): void {
@@ -171,7 +195,12 @@ export class PageTarget {
   private followLife(): void {
     const { session } = this;
     session.on("Page.javascriptDialogOpening", ({ type, url, message, defaultPrompt = "" }) => {
-      this.change({ dialog: { kind: type, address: url, message, defaultText: defaultPrompt } });
+      if (this.declined === undefined) {
+        this.change({ dialog: { kind: type, address: url, message, defaultText: defaultPrompt } });
+        return;
+      }
+      this.declined++;
+      session.post("Page.handleJavaScriptDialog", { accept: false });
     });
     session.on("Page.javascriptDialogClosed", () => this.change({ dialog: undefined }));
     session.on("Inspector.targetCrashed", () => this.crash("crashed"));

@@ -53,6 +53,31 @@ describe("a page costs at most one call", () => {
     await expect.poll(() => browser.manager.tab().info.title).toBe("Free");
   });
 
+  test.for(["for (;;) alert('Call us');", "setInterval(() => confirm('Stay?'));"])(
+    "a page that keeps asking can be left: %s",
+    async (script, { browser, site }) => {
+      const [asking, away] = [site.add(`<script>${script}</script>`), site.add("<title>Away</title>")];
+      const open = async () => {
+        void browser.manager.navigate(asking);
+        await expect.poll(() => browser.manager.activeTab?.page.dialog).toBeDefined();
+      };
+      await open();
+      await browser.manager.navigate(away);
+      await expect.poll(() => browser.manager.tab().info).toMatchObject({ title: "Away", loading: false });
+      await open();
+      expect(await browser.open(away)).toContain("Sayfa: Away");
+    },
+  );
+
+  test("a page that is being replaced is read once the next one is there", async ({ browser, site }) => {
+    const last = 12;
+    const path = "/steps";
+    const script = `const step = Number(location.search.slice(1)) + 1;
+      if (step <= ${last}) setTimeout(() => location.replace("?" + step), step); else document.title = "Last"`;
+    await browser.manager.navigate(site.add(`<script>${script}</script>`, "a", path));
+    await vi.waitUntil(async () => (await browser.call("snapshot")).startsWith("Last"), 20_000);
+  });
+
   test("a document that has lost our scripts gets them again", async ({ browser, site }) => {
     await browser.open(site.add("Before"));
     const { target } = await (browser.manager.tab().page as ChromiumWebPage).connect();

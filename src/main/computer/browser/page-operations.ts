@@ -287,8 +287,8 @@ export class PageOperations {
   }
 
   /** Leaving a page is always possible, also when it is refused to agents or asks a question. */
-  private leave(work: () => Promise<void>): Promise<void> {
-    this.tab.page.answerDialog(false);
+  private async leave(work: () => Promise<void>): Promise<void> {
+    await this.tab.page.release();
     return this.limited(() => this.guarded(work));
   }
 
