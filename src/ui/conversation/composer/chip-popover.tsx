@@ -88,12 +88,12 @@ function PopoverAbove({ popup, popupLabel, className, align = "left", chip, chil
   const popover = useRef<HTMLDivElement>(null);
   const [room, setRoom] = useState<number>();
 
-  // A long message pushes the chip's row down, never up: what is free above it now stays free.
+  // Measured after each render: a hint that appears below the composer moves the chip up.
   useLayoutEffect(() => {
     if (!popover.current || !chip.current) return;
     const { top } = chip.current.getBoundingClientRect();
     setRoom(top - clipRectOf(popover.current).top - 2 * popoverMargin);
-  }, [chip]);
+  });
 
   const role = popup === "listbox" ? {} : { role: popup, "aria-label": popupLabel };
   return (
