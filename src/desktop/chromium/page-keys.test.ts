@@ -66,6 +66,19 @@ test("the menu's keys act, hidden entries and usual keys of roles included", asy
   expect(await text()).toBe("");
 });
 
+test("on a French keyboard, where A and Q have changed places, Ctrl+A selects and Ctrl+Q quits", async () => {
+  await run("setxkbmap", ["fr"]);
+  try {
+    await press("h", "a", "ctrl+a", "m");
+    await expect.poll(() => text()).toBe("m");
+    expect(shell.log).toEqual([]);
+    await press("ctrl+q");
+    await expect.poll(() => shell.log).toEqual(["quit"]);
+  } finally {
+    await run("setxkbmap", ["us"]);
+  }
+});
+
 test("a key that also begins to write a character does not write it", async () => {
   await press("h", "ctrl+shift+u");
   await expect.poll(() => shell.log).toEqual(["unread"]);

@@ -93,8 +93,10 @@ function runInPage(
   let menuKeys: readonly string[] = [];
   const editingKeys = /^(Key[ACVXZ]|Arrow\w+|Home|End|Backspace|Delete|Insert|Enter|Space)$/;
   const isShortcut = (event: KeyboardEvent): boolean => {
-    const { code, ctrlKey, altKey, shiftKey, metaKey } = event;
+    const { key, ctrlKey, altKey, shiftKey, metaKey } = event;
     if (event.isComposing || event.getModifierState("AltGraph")) return false;
+    // By what is printed on the key, as the shell reads it: a French "A" is where others have "Q".
+    const code = !altKey && /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : event.code;
     const pressed = [ctrlKey && "Ctrl", altKey && "Alt", shiftKey && "Shift", metaKey && "Meta", code];
     if (menuKeys.includes(pressed.filter(Boolean).join("+"))) return true;
     // For these keys the browser reports a context menu at the focused element.

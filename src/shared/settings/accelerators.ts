@@ -151,7 +151,7 @@ const keysOn = memoize((platform: Platform) =>
 /** What a keyboard event tells of a key press. */
 export interface KeyPress {
   readonly key: string;
-  /** The place of the key on the keyboard, whatever the layout writes there. */
+  /** The place of the key on the keyboard, named after what a US layout writes there. */
   readonly code?: string;
   readonly metaKey: boolean;
   readonly ctrlKey: boolean;
@@ -193,12 +193,14 @@ const keyCodeNames: ReadonlyMap<string, string> = new Map([
 ]);
 
 /**
- * Letters and digits are read by their physical key, since the Option key and many layouts produce other
- * characters.
+ * A key is what is printed on it: on a French keyboard "Ctrl+A" is pressed where others have "Q". Its place
+ * counts when it writes something else, because of another script, the Option key or Shift.
  */
-function keyFromEvent({ key, code = "", shiftKey }: KeyPress): string | undefined {
+function keyFromEvent({ key, code = "", altKey, shiftKey }: KeyPress): string | undefined {
   if (isModifierKey(key)) return undefined;
   if (key === "+" || (code === "Equal" && shiftKey)) return "Plus";
+  const isPrinted = !altKey && (shiftKey ? /^[a-z]$/i : /^[a-z\-=,./;'[\]\\`]$/i).test(key);
+  if (isPrinted) return normalizeKeyName(key);
   const placed = /^(?:Key([A-Z])|Digit([0-9]))$/.exec(code);
   return (
     placed?.[1] ?? placed?.[2] ?? keyCodeNames.get(code) ?? normalizeKeyName(isFunctionKey(code) ? code : key)
