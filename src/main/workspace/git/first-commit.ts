@@ -5,6 +5,8 @@ export const applicationIdentity = { "user.name": "Tavrino", "user.email": "tavr
 
 export async function initRepository(folder: string): Promise<void> {
   await runGitChecked(folder, ["init", "--quiet"]);
+  // A repository that git refuses to read, such as another user's, looks like none. This throws the reason.
+  await runGitChecked(folder, ["status", "--porcelain", "--untracked-files=no"]);
 }
 
 /** Makes sure that the folder is in a repository that has a commit. */

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { blameLine } from "./blame-line.ts";
 import { commitStaged, unstagePath } from "./commit.ts";
-import { ensureRepository } from "./first-commit.ts";
+import { ensureRepository, initRepository } from "./first-commit.ts";
 import { readFileAtHead } from "./read-file-at-head.ts";
 import { repositoryStatus } from "./repository-status.ts";
 import { stagedDiffForMessage } from "./staged-diff.ts";
@@ -141,6 +141,13 @@ test("a folder gets a repository with a commit, by the application when nobody e
   expect(await plainGit(folder, "log", "--format=%an %s", "--name-only")).toBe(
     "Tavrino Initial commit\n\na.txt\n",
   );
+});
+
+test("a repository that git can't read is no new one, and the reason is told", async () => {
+  const folder = await temporaryRepository();
+  await writeFiles(folder, { ".git/index": "damaged" });
+  expect(await repositoryStatus(folder)).toBeUndefined();
+  await expect(initRepository(folder)).rejects.toThrow("index file");
 });
 
 test("a model reads what is staged, up to a limit and without private files", async () => {
