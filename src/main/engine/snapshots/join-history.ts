@@ -16,5 +16,5 @@ export async function joinHistory(from: SnapshotStore, to: SnapshotStore): Promi
   const own = await to.findCommit("HEAD");
   const both = own && ["commit-tree", "-p", own, "-p", theirs, "-m", "moved here", `${own}^{tree}`];
   const joined = both ? (await to.git(both)).toString().trim() : theirs;
-  await to.git(["update-ref", "HEAD", joined]);
+  await to.setHead(joined);
 }

@@ -63,6 +63,12 @@ export class SnapshotStore {
     return code === 0 ? stdout.toString().trim() : undefined;
   }
 
+  /** Like "git update-ref HEAD", but without the time that starting a process takes. */
+  async setHead(commit: string): Promise<void> {
+    const branch = join(this.gitDir, "refs/heads/main");
+    await writeFileAtomic(branch, `${commit}\n`, undefined, { temporary: `${branch}.lock` });
+  }
+
   /** Returns git's output line; undefined if git fails. */
   async find(args: readonly string[], options?: GitOptions): Promise<string | undefined> {
     const { code, stdout } = await runGit(this.folder, args, this.withOwn(options));
@@ -85,7 +91,9 @@ export class SnapshotStore {
     // Git makes this one last.
     if (!names.includes("objects")) {
       await mkdir(join(this.gitDir, "info"), { recursive: true, mode: 0o700 });
-      await this.git(["init", "--quiet", "--template=", "--initial-branch=main"]);
+      // `setHead` writes branches as files.
+      const options = { settings: { "init.defaultRefFormat": "files" } };
+      await this.git(["init", "--quiet", "--template=", "--initial-branch=main"], options);
     }
     // Git was ended while it wrote.
     const locks = ["index.lock", "HEAD.lock", "refs/heads/main.lock"];

@@ -52,7 +52,7 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
     const note = await listFolders();
     id = await readLine(store, ["commit-tree", ...(parent ? ["-p", parent] : []), tree], note);
   }
-  await store.git(["update-ref", "HEAD", id]);
+  await store.setHead(id);
   return { id, repositories, hasGrown: names.length > 0 };
 }
 
