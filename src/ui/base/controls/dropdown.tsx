@@ -118,6 +118,7 @@ function DropdownList({ value, options, onChange, label, searchable, footer, ...
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
     if (event.key === "ArrowDown") setActive(Math.max(0, Math.min(active + 1, lastRow)));
     else if (event.key === "ArrowUp") setActive(Math.max(active - 1, 0));
     else if (event.key === "Enter") footer && active === shown.length ? runFooter() : choose(shown[active]);

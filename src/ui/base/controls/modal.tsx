@@ -75,7 +75,8 @@ export function ModalFrame(props: ModalFrameProps) {
       ref={backdrop}
       className={joinClasses("modal-backdrop", styles.backdrop)}
       onMouseDown={(event) => event.target === event.currentTarget && onCancel?.()}
-      onKeyDown={onKeyDown}
+      // While a Japanese word is being written, Escape only takes that back.
+      onKeyDown={(event) => event.nativeEvent.isComposing || onKeyDown(event)}
     >
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles are dialogs */}
       <div

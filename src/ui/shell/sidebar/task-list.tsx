@@ -259,6 +259,7 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
             placeholder={t("wb.sidebar.searchTasksPlaceholder")}
             onChange={(event) => setText(event.currentTarget.value)}
             onKeyDown={(event) => {
+              if (event.nativeEvent.isComposing) return;
               if (event.key === "Escape") {
                 toggleSearch();
                 searchButton.current?.focus();
