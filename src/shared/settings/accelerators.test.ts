@@ -45,6 +45,7 @@ test.each<[KeyPress, NodeJS.Platform, string | undefined]>([
   [press("ctrl", "Tab", "Tab"), "darwin", "Ctrl+Tab"],
   [press("ctrl", "Tab", "Tab"), "linux", "CmdOrCtrl+Tab"],
   [press("ctrl", "ф", "KeyA"), "linux", "CmdOrCtrl+A"],
+  [press("ctrl", "'", "KeyW"), "linux", "CmdOrCtrl+W"],
   [press("ctrl", "a", "KeyQ"), "linux", "CmdOrCtrl+A"],
   [press("ctrl shift", "Z", "KeyY"), "linux", "CmdOrCtrl+Shift+Z"],
   [press("ctrl", ",", "KeyM"), "linux", "CmdOrCtrl+,"],

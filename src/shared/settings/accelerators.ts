@@ -199,7 +199,8 @@ const keyCodeNames: ReadonlyMap<string, string> = new Map([
 function keyFromEvent({ key, code = "", altKey, shiftKey }: KeyPress): string | undefined {
   if (isModifierKey(key)) return undefined;
   if (key === "+" || (code === "Equal" && shiftKey)) return "Plus";
-  const isPrinted = !altKey && (shiftKey ? /^[a-z]$/i : /^[a-z\-=,./;'[\]\\`]$/i).test(key);
+  // Without ";", "'" and "/", which Greek and Hebrew keyboards have where others have "Q" and "W".
+  const isPrinted = !altKey && (shiftKey ? /^[a-z]$/i : /^[a-z\-=,.[\]\\`]$/i).test(key);
   if (isPrinted) return normalizeKeyName(key);
   const placed = /^(?:Key([A-Z])|Digit([0-9]))$/.exec(code);
   return (
