@@ -7,6 +7,7 @@ import { OwnWindowGuard } from "./screen/own-window-guard.ts";
 import { createRegionCapture } from "./screen/region-capture.ts";
 import { Screenshots } from "./screen/screenshots.ts";
 import type { Thumbnails } from "./screen/thumbnails.ts";
+import type { WaitingApprovals } from "./screen/waiting-approvals.ts";
 import { ScriptSandbox } from "./script/script-sandbox.ts";
 import type { ComputerSystem } from "./systems/computer-system.ts";
 import { createLinuxSystem } from "./systems/linux.ts";
@@ -28,13 +29,17 @@ export interface ServiceOptions {
 
 export interface StepRecords {
   readonly thumbnails: Thumbnails;
+  readonly approvals: WaitingApprovals;
   isApproved(toolCallId: string): boolean;
 }
 
 export type ComputerServices = ReturnType<typeof createComputerServices>;
 
 /** The part of computer use that is loaded when it is first needed. Creating it starts nothing. */
-export function createComputerServices(options: ServiceOptions, { thumbnails, isApproved }: StepRecords) {
+export function createComputerServices(
+  options: ServiceOptions,
+  { thumbnails, approvals, isApproved }: StepRecords,
+) {
   const { platform, env, desktop, screensDir, helper, windowsInput } = options;
   const { home } = desktop.facts.folders;
   const run = processRunner(env);
@@ -43,7 +48,7 @@ export function createComputerServices(options: ServiceOptions, { thumbnails, is
   if (privacy) system = createMacSystem({ run, privacy, screensDir, trash: (path) => desktop.trash(path) });
   else if (platform === "win32") system = createWindowsSystem(desktop, windowsInput, run);
   else system = createLinuxSystem(desktop, home);
-  const guard = new OwnWindowGuard(desktop);
+  const guard = new OwnWindowGuard(desktop, approvals);
   const screenshots = new Screenshots({ system, guard, thumbnails });
 
   return {

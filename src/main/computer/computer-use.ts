@@ -10,6 +10,7 @@ import { ComputerUseTracker } from "./activity/tracker.ts";
 import type { ComputerServices, ServiceOptions } from "./computer-services.ts";
 import { computerUsePrompt } from "./prompts/computer-use-prompt.ts";
 import { Thumbnails } from "./screen/thumbnails.ts";
+import { WaitingApprovals } from "./screen/waiting-approvals.ts";
 
 export interface ComputerUseOptions extends ServiceOptions, Pick<PreferenceStore, "prefs"> {
   readonly broadcast: Broadcast;
@@ -30,12 +31,14 @@ export class ComputerUse {
   private readonly tracker = new ComputerUseTracker((threadIds) => this.onThreadsChanged(threadIds));
   private readonly tray: ComputerUseTray;
   private readonly thumbnails = new Thumbnails();
+  private readonly approvals = new WaitingApprovals();
   private readonly approvedCalls = new Set<string>();
   private readonly stopRequests = new Emitter<[threadId: string], Promise<void>>();
   private readonly loading = lazy(async (): Promise<ComputerServices> => {
     const { createComputerServices } = await import("./computer-services.ts");
     const isApproved = (toolCallId: string) => this.approvedCalls.has(toolCallId);
-    return createComputerServices(this.options, { thumbnails: this.thumbnails, isApproved });
+    const { thumbnails, approvals } = this;
+    return createComputerServices(this.options, { thumbnails, approvals, isApproved });
   });
   private hasHelper = false;
 
@@ -83,6 +86,16 @@ export class ComputerUse {
     const text = describeComputerStep(toolName, input);
     this.options.broadcast({ type: "computer-step", text });
     this.tray.setStep(text);
+  }
+
+  /** Our windows come back, and agents leave them in place until the person has answered. */
+  approvalAsked(approvalId: string): void {
+    this.approvals.begin(approvalId);
+    this.options.desktop.ownWindows.bringBack();
+  }
+
+  approvalAnswered(approvalId: string): void {
+    this.approvals.end(approvalId);
   }
 
   stepApproved(toolCallId: string): void {

@@ -21,8 +21,9 @@ export function startComputerUse(core: Core, helpers: ComputerHelpers, quit: Qui
       windows.showMainWindow();
     },
   });
-  core.onUpdate(({ type }) => {
-    if (type === "approval") desktop.ownWindows.bringBack();
+  core.onUpdate((message) => {
+    if (message.type === "approval") computerUse.approvalAsked(message.request.approvalId);
+    else if (message.type === "approval-cleared") computerUse.approvalAnswered(message.approvalId);
   });
   quit.add("system", () => computerUse.dispose());
   return computerUse;

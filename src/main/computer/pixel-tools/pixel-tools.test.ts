@@ -103,6 +103,21 @@ test("a window of ours that appears ends an action, and never gets into a pictur
   expect(wasShowing).toEqual([true, false]);
 });
 
+test("while another task waits for the person's answer, our windows stay in place", async () => {
+  const { use, desktop, approvals } = await afterScreenshot();
+  approvals.begin("one");
+  desktop.ownWindows.show();
+  const shot = use("computer_screenshot");
+  const stop = new AbortController();
+  const stopped = expect(use("computer_screenshot", {}, stop)).rejects.toThrow("aborted");
+  stop.abort();
+  await stopped;
+  expect(desktop.ownWindows.areShowing).toBe(true);
+  approvals.end("one");
+  await shot;
+  expect(desktop.ownWindows.areShowing).toBe(false);
+});
+
 test("after Stop no further chord is pressed, a wait ends, and our windows stay", async () => {
   const { use, act, screen, desktop } = await afterScreenshot();
   const stop = new AbortController();

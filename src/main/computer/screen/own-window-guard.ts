@@ -1,6 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import type { Point } from "../../../desktop/computer-facilities.ts";
 import type { Desktop } from "../../../desktop/desktop.ts";
+import type { WaitingApprovals } from "./waiting-approvals.ts";
 
 /** What lay below the windows has to be drawn, and another program has to get the keyboard. */
 const usualSettleMs = 450;
@@ -21,12 +22,18 @@ const refusals = {
 /** Keeps the application's own windows out of an agent's sight and reach. */
 export class OwnWindowGuard {
   private readonly desktop: Pick<Desktop, "ownWindows" | "screen">;
+  private readonly approvals: Pick<WaitingApprovals, "answered">;
   private readonly settleMs: number;
   private readonly actions = new Set<Promise<unknown>>();
   private settledAt = 0;
 
-  constructor(desktop: Pick<Desktop, "ownWindows" | "screen">, settleMs = usualSettleMs) {
+  constructor(
+    desktop: Pick<Desktop, "ownWindows" | "screen">,
+    approvals: Pick<WaitingApprovals, "answered">,
+    settleMs = usualSettleMs,
+  ) {
     this.desktop = desktop;
+    this.approvals = approvals;
     this.settleMs = settleMs;
   }
 
@@ -36,6 +43,8 @@ export class OwnWindowGuard {
     for (;;) {
       signal.throwIfAborted();
       if (ownWindows.areShowing) {
+        // Another task may be asking the person something.
+        await this.approvals.answered(signal);
         ownWindows.putAway();
         this.settledAt = performance.now() + this.settleMs;
       }

@@ -5,6 +5,7 @@ import type { InputStep, ScreenControl } from "../../../desktop/computer-facilit
 import { StandInDesktop } from "../../../desktop/testing/stand-in.ts";
 import { createComputerServices, type ServiceOptions } from "../computer-services.ts";
 import { Thumbnails } from "../screen/thumbnails.ts";
+import { WaitingApprovals } from "../screen/waiting-approvals.ts";
 
 /** A black screen of 2732 × 1536 points beside another one. It notes the input that it gets. */
 class StandInScreen implements ScreenControl {
@@ -47,9 +48,10 @@ export async function openServices(options: Pick<ServiceOptions, "platform"> & P
   const screensFolder = await mkdtemp(join(tmpdir(), "screens-"));
   const desktop = new StandInDesktop();
   desktop.screenControl = screen;
+  const approvals = new WaitingApprovals();
   const services = createComputerServices(
     { env: {}, desktop, windowsInput: noWindowsInput, screensDir: async () => screensFolder, ...options },
-    { thumbnails: new Thumbnails(), isApproved: (toolCallId) => toolCallId === "approved" },
+    { thumbnails: new Thumbnails(), approvals, isApproved: (toolCallId) => toolCallId === "approved" },
   );
   const use = async (
     name: string,
@@ -62,5 +64,5 @@ export async function openServices(options: Pick<ServiceOptions, "platform"> & P
   };
   const act = (input: object, context?: Parameters<typeof use>[2]) =>
     use("computer_action", { screenshot: false, ...input }, context);
-  return { ...services, desktop, screen, screensFolder, use, act };
+  return { ...services, approvals, desktop, screen, screensFolder, use, act };
 }
