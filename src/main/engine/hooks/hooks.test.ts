@@ -1,5 +1,6 @@
 import { readFile, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { homedir } from "node:os";
+import { join, relative } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { isProcessAlive } from "../../../shared/node/is-process-alive.ts";
 import type { HookInput } from "../../../shared/settings/hooks.ts";
@@ -17,19 +18,21 @@ const hook = (event: HookInput["event"], command: string, fields: Partial<HookIn
   ...fields,
 });
 
-const edit = {
-  name: "apply_patch",
-  input: { input: "*** Begin Patch\n*** Add File: b.txt\n+1\n*** End Patch" },
-};
 const badEdit = {
   name: "apply_patch",
   input: { input: "*** Begin Patch\n*** Delete File: none\n*** End Patch" },
 };
 
 test("the person's commands run around the agent's steps and show in the thread", async () => {
-  const { engine, settings, project, request, idle, send } = await openTestEngine({
-    replies: [{ toolCalls: [edit] }, { toolCalls: [badEdit] }, { text: "Done." }, { text: "An answer." }],
-  });
+  const { engine, gateway, settings, project, request, idle, send } = await openTestEngine();
+  const edit = {
+    name: "apply_patch",
+    // Agents may name a file from the home folder, as in a shell.
+    input: {
+      input: `*** Begin Patch\n*** Add File: ~/${relative(homedir(), project)}/b.txt\n+1\n*** End Patch`,
+    },
+  };
+  gateway.answer({ toolCalls: [edit] }, { toolCalls: [badEdit] }, { text: "Done." }, { text: "An answer." });
   await settings.setPreferences({ blockedCommands: ["forbidden"] });
   await settings.upsertHook(hook("after_edit", 'echo "$TAVRINO_HOOK_FILES" >> "$ORVANE_PROJECT_PATH/log"'));
   await settings.upsertHook(hook("after_tool", 'echo "$TAVRINO_HOOK_TOOL" >> log; echo failed >&2; exit 3'));

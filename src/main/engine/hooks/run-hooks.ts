@@ -2,6 +2,7 @@ import { realpath } from "node:fs/promises";
 import { isAbsolute, relative, resolve, sep } from "node:path";
 import type { AgentHooks, ToolCall, ToolResult, ToolResultChange } from "../../../agent/agent.ts";
 import type { ToolOutput } from "../../../agent/tool.ts";
+import { expandHome } from "../../../shared/node/paths.ts";
 import { editedPaths } from "../../../shared/threads/patch-text.ts";
 import { pathsToRead } from "../../../shared/threads/tool-input.ts";
 import { editTools, readTools, searchTools } from "../../../shared/threads/tool-names.ts";
@@ -36,7 +37,7 @@ async function afterTool(
   const { cwd } = thread.summary;
   const isEdit = editTools.has(toolName);
   const touched = isEdit ? editedPaths(input) : readTools.has(toolName) ? (pathsToRead(input) ?? []) : [];
-  const paths = isError ? [] : [...new Set(touched.map((path) => resolve(cwd, path)))];
+  const paths = isError ? [] : [...new Set(touched.map((path) => resolve(cwd, expandHome(path))))];
   const inside = paths.length > 0 ? await pathsInside(cwd, paths) : [];
   const context = await announceRules(options, thread, session, inside, isEdit);
 
