@@ -51,6 +51,7 @@ export class CallLog {
     const tabId = isRecord(call.input) ? call.input.tab_id : undefined;
     return describeCall(call, {
       cwd: thread?.summary.cwd ?? "/",
+      isRemote: thread?.summary.remote !== undefined,
       mcpOrigin: mcpOriginOf(call.toolName),
       pageAddress: browser.pageAddress(typeof tabId === "string" ? tabId : undefined),
     });

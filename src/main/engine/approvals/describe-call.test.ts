@@ -23,6 +23,11 @@ test.each<[string, unknown, string]>([
   expect(describeCall({ toolName, input }, around)).toBe(expected);
 });
 
+test("the home folder of a server has no other name", () => {
+  const call = { toolName: "editor", input: { path: "~/.bashrc" } };
+  expect(describeCall(call, { ...around, isRemote: true })).toBe("~/.bashrc");
+});
+
 test("a tool of an MCP server is told by the names that its server gave", () => {
   const mcpOrigin = { serverId: "1", serverName: "my files", rawToolName: "read it", scopeKey: "global" };
   const call = { toolName: "mcp__my_files-x__read_it-y", input: {} };

@@ -19,6 +19,8 @@ const maxLength = 300;
 export interface CallSurroundings {
   /** The working folder. */
   readonly cwd: string;
+  /** The folder is on a server, where "~" is another folder than here. */
+  readonly isRemote?: boolean;
   readonly mcpOrigin?: McpToolOrigin | undefined;
   /** What the built-in browser shows. */
   readonly pageAddress?: string | undefined;
@@ -32,7 +34,11 @@ export function describeCall(
   return firstPart(describe(toolName, input, around) || toolName, maxLength);
 }
 
-function describe(tool: string, input: unknown, { cwd, mcpOrigin, pageAddress }: CallSurroundings): string {
+function describe(
+  tool: string,
+  input: unknown,
+  { cwd, isRemote, mcpOrigin, pageAddress }: CallSurroundings,
+): string {
   if (isMcpToolName(tool)) {
     const named = parseMcpToolName(tool);
     const server = mcpOrigin?.serverName ?? named?.serverName ?? "mcp";
@@ -44,7 +50,7 @@ function describe(tool: string, input: unknown, { cwd, mcpOrigin, pageAddress }:
   if (tool === "computer_action") return describeStep(fields);
   if (tool.startsWith("browser_")) return describeStep(fields, pageAddress);
   return editedPaths(input)
-    .map((path) => resolve(cwd, expandHome(path)))
+    .map((path) => resolve(cwd, isRemote ? path : expandHome(path)))
     .map((path) => (isInside(cwd, path) ? relative(cwd, path) || "." : path))
     .join(", ");
 }
