@@ -287,6 +287,21 @@ test("who has read further up sees what comes of a new message", async ({
   await expect.poll(() => isInView(page.getByText("Here is more."))).toBe(true);
 });
 
+test("there is no way to the end of a conversation that has nothing left to scroll", async ({
+  application: { page },
+  gateway,
+}) => {
+  gateway.answer({ text: Array.from({ length: 80 }, (_, line) => `Line ${line}`).join("\n\n") });
+  await startTask(page, "Write a lot, and forget it");
+  await page.getByRole("article").getByText("Line 79").hover();
+  await page.getByRole("button", { name: "Stop", exact: true }).waitFor({ state: "detached" });
+  await page.mouse.wheel(0, -9000);
+  const jump = page.getByRole("button", { name: "Jump to latest" });
+  await jump.waitFor();
+  await page.getByRole("button", { name: "Undo send" }).click();
+  await jump.waitFor({ state: "detached" });
+});
+
 test("the result of a comparison can be applied, also when its agent has committed it", async ({
   application,
   gateway,

@@ -215,9 +215,15 @@ export class ConversationScroll {
   }
 
   private onResize(): void {
-    if (!this.scroller?.clientHeight) return;
+    const { scroller } = this;
+    if (!scroller?.clientHeight) return;
     this.place();
     this.recordTop();
+    // When everything fits, no scroll event comes that would say so.
+    if (scroller.scrollHeight <= scroller.clientHeight) {
+      this.sticks = true;
+      this.shown.set({ isJumpShown: false });
+    }
     const isGoingUp = performance.now() - this.scrolledUpAt < scrollingUpMs;
     if (this.sticks && !this.isGliding && !isGoingUp) this.follow();
     else this.update();
