@@ -9,6 +9,7 @@ import { addressesToFetch } from "../../../../shared/threads/tool-input.ts";
 import { editTools, fetchTools, readTools, searchTools } from "../../../../shared/threads/tool-names.ts";
 import { firstListedCommand } from "../commands/command-lists.ts";
 import { type CriticalOperation, criticalDelete, maxDeletedFiles } from "../commands/critical-operations.ts";
+import { isReadOnlyCommand } from "../commands/read-only.ts";
 import { isProtected, mentionsProtected } from "../paths/guarded-paths.ts";
 import { isPrivate, pathsInArguments, privateFilesOf } from "../paths/private-files.ts";
 import { checkPrivateFiles } from "../paths/private-files-in-commands.ts";
@@ -102,10 +103,11 @@ export const criticalDeletes: Check = (call) => {
   return { ...askFor("core.permissions.ask.criticalDelete", { what }), strict: true, critical: true };
 };
 
-function criticalOperationOf({ tool, input, commands }: GuardedCall): CriticalOperation | undefined {
+function criticalOperationOf({ tool, input, commands, place }: GuardedCall): CriticalOperation | undefined {
   for (const command of commands) {
     const operation = criticalDelete(command.forms, command.parts);
-    if (operation) return operation;
+    // `grep "git clean" notes.txt` only looks for the words.
+    if (operation && !isReadOnlyCommand(command.text, place)) return operation;
   }
   if (tool === "computer_act") return criticalComputerStep(stepsOf(input));
   const count = editTools.has(tool) ? patchText(input).split("*** Delete File:").length - 1 : 0;
