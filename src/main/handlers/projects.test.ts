@@ -94,7 +94,13 @@ test("a project follows its folder, unless one of its tasks runs", async () => {
   await expect(relink(other)).rejects.toThrow("That folder is already in the project list.");
   expect(await relink(project)).toEqual({ settings: await settings.publicSettings() });
   expect(await handlers.relinkProject(project)).toEqual({ settings: null });
-  expect(await relink(moved)).toMatchObject({ path: moved });
+  const keysIn = (folder: string) => ({
+    disabledSkills: ["global:style", `project:${folder}:style`],
+    disabledRules: [`project:${folder}:old.md`, `legacy_project:${folder}:project-instructions`],
+    mcpAlwaysAllow: [`project:${folder}::docs::search`, `project:${other}::docs::search`],
+  });
+  await settings.setPreferences(keysIn(project));
+  expect(await relink(moved)).toMatchObject({ path: moved, settings: keysIn(moved) });
   expect(relinked).toEqual([[project, moved]]);
   expect(settings.projects().map(({ path }) => path)).toEqual([other, moved]);
   await expect(handlers.relinkProject(project)).rejects.toThrow("not a project added");

@@ -1,6 +1,7 @@
 import { dirname } from "node:path";
 import type { Handlers } from "../../bridge/operations.ts";
 import type { ProjectGitInfo } from "../../shared/projects/git-status.ts";
+import { moveProjectKeys } from "../../shared/settings/move-project-keys.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { Engine } from "../engine/engine.ts";
@@ -76,7 +77,10 @@ export function projectHandlers(services: ProjectServices): Handlers<"projects">
       if (!(await engine.relinkProjectThreads(path, folder))) {
         throw new Error(translate("core.main.errors.projectTasksRunning"));
       }
-      await settings.relinkProject(path, folder);
+      await Promise.all([
+        settings.relinkProject(path, folder),
+        settings.setPreferences(moveProjectKeys(settings.ownPrefs(), path, folder)),
+      ]);
       return { settings: await settings.publicSettings(), path: folder };
     },
 
