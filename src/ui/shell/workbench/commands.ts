@@ -5,6 +5,7 @@ import {
   isFunctionKey,
   type KeyPress,
   matchesShortcut,
+  pressedKeys,
 } from "../../../shared/settings/accelerators.ts";
 import {
   effectiveShortcut,
@@ -71,10 +72,12 @@ export function withExtraCommands(
   commands: readonly CommandEntry[],
   extras: readonly ExtraCommand[],
 ): readonly CommandEntry[] {
-  const taken = new Set(commands.map(({ shortcut }) => shortcut));
+  // "Ctrl+Tab" and "CmdOrCtrl+Tab" are the same keys on some systems.
+  const taken = new Set(commands.map(({ shortcut }) => pressedKeys(shortcut, platform)));
   const entries = extras.map(({ id, title, keywords, ...extra }): CommandEntry => {
-    const shortcut = extra.shortcut && !taken.has(extra.shortcut) ? extra.shortcut : "";
-    taken.add(shortcut);
+    const keys = pressedKeys(extra.shortcut ?? "", platform);
+    const shortcut = extra.shortcut && !taken.has(keys) ? extra.shortcut : "";
+    taken.add(keys);
     return {
       id,
       title,
