@@ -4,6 +4,7 @@ import type { ScheduleEntry, ScheduleRun } from "../../../shared/settings/schedu
 import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
+import type { ThreadPatch } from "../../../shared/threads/requests.ts";
 import type { ThreadUsage } from "../../../shared/threads/thread.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import type { Engine } from "../engine.ts";
@@ -47,17 +48,24 @@ export async function launchRun(
     const threadId = dedicated.summary.id;
     const costBeforeUsd = dedicated.usage.estimatedCost ?? 0;
     await engine.sendMessage({ ...message, threadId, budgetUsd: costBeforeUsd + budgetUsd });
+    // It may have been archived since the last run, and would work unseen.
+    if (dedicated.summary.archived) await changeThread(engine, threadId, { archived: false });
     return { kind: "started", threadId, usageBefore: dedicated.usage };
   }
 
   const { path: projectPath, remote } = project;
   const place = remote ? { remote } : { useWorktree: defaultWorktree };
   const threadId = await engine.startThread({ ...message, ...place, projectPath, budgetUsd });
-  await engine
-    .updateThreads([threadId], { title: translate("core.scheduler.threadTitle", { name }), unread: true })
-    // The agent is at work all the same, and the run must be followed.
-    .catch((error: unknown) => console.error("A scheduled task could not be named:", error));
+  const title = translate("core.scheduler.threadTitle", { name });
+  await changeThread(engine, threadId, { title, unread: true });
   return { kind: "started", threadId };
+}
+
+/** After a failure the agent is at work all the same, and the run must be followed. */
+async function changeThread(engine: Engine, threadId: string, patch: ThreadPatch): Promise<void> {
+  await engine.updateThreads([threadId], patch).catch((error: unknown) => {
+    console.error("A scheduled task could not be changed:", error);
+  });
 }
 
 /** The engine's check also fetches the list of models while that is empty. */

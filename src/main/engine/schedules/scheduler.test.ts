@@ -143,11 +143,13 @@ test("a dedicated task goes on with one more budget each time, and each run has 
   );
   const { threadId = "" } = await scheduler.runNow(id);
   await latest("done");
+  await engine.updateThreads([threadId], { archived: true });
   const second = scheduler.runNow(id);
   await engine.updateThreads([threadId], { title: "Renamed" });
   expect(await second).toEqual({ threadId });
   expect(await latest("budget_hit")).toMatchObject({ costUsd: 0.75, threadId });
-  expect((await engine.getThread(threadId))?.summary.budgetUsd).toBe(0.75);
+  expect((await engine.getThread(threadId))?.summary).toMatchObject({ budgetUsd: 0.75, title: "Renamed" });
+  expect((await engine.getThread(threadId))?.summary.archived).toBeUndefined();
   expect(notices.map(({ kind }) => kind)).toEqual(["done", "budget"]);
 
   await settings.addProject(settings.userData);
