@@ -59,6 +59,18 @@ test("the approval keys count only for a request that the person can see and pre
   await page.getByText("Pushed.").waitFor();
 });
 
+test("the approval keys carry out a long plan with code at its end", async ({
+  application: { page },
+  gateway,
+}) => {
+  const plan = `${"- Move a file\n".repeat(40)}\n\`\`\`sh\nnpm test\n\`\`\``;
+  gateway.answer({ toolCalls: [{ name: "propose_plan", input: { plan } }] }, { text: "Carried out." });
+  await startTask(page, "Tidy up");
+  await page.getByRole("button", { name: /^Carry out this plan/ }).waitFor();
+  await page.keyboard.press("Control+Enter");
+  await page.getByText("Carried out.").waitFor();
+});
+
 test("a request that a new mode leaves open can still be answered", async ({
   application: { page },
   gateway,

@@ -3,6 +3,9 @@ import { type RefObject, useEffect, useEffectEvent } from "react";
 /** Where the focus may be for the approval key to count. A composer has it as `data-approval-key` too. */
 export const approvalKeyArea = { "data-approval-key": "" };
 
+/** Marks what a prompt asks about, of which the start has to be in sight. */
+export const approvalSubject = { "data-approval-subject": "" };
+
 /**
  * Ctrl or Cmd with Enter presses the button, as long as the person could press it: nothing lies over
  * it, they see what it approves, and they are not writing a message, where the same keys send that.
@@ -40,7 +43,7 @@ const hasUnsentText = (): boolean =>
 
 function canBePressed(button: HTMLElement | null): boolean {
   if (!button || document.querySelector('[aria-modal="true"]')) return false;
-  const subject = button.closest("[role=group]")?.querySelector("summary, pre") ?? button;
+  const subject = button.closest("[role=group]")?.querySelector("[data-approval-subject]") ?? button;
   return isInSight(button) && isInSight(subject);
 }
 

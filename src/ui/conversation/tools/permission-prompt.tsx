@@ -6,6 +6,7 @@ import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { CheckIcon, CloseIcon, ShieldIcon, TrashIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
+import { approvalSubject } from "../approval-key.ts";
 import styles from "./approval-prompt.module.css";
 import type { ApprovalPromptProps } from "./approval-prompt.tsx";
 import { approvalTargets } from "./approval-targets.ts";
@@ -65,7 +66,7 @@ export function PermissionPrompt(props: PermissionPromptProps) {
         <PatchView text={toolInputText(item.input)} root={root} />
       ) : hasDetails ? (
         <details className={styles.details}>
-          <summary>
+          <summary {...approvalSubject}>
             <DisclosureChevron />
             <span>{t("panel.thread.approval.details")}</span>
             <code dir="ltr">
@@ -101,7 +102,7 @@ function Targets({ text, isDeletion }: { readonly text: string; readonly isDelet
 /** What is approved is the whole text, so a long one says that more follows. */
 function Preview({ text }: { readonly text: string }) {
   return (
-    <div className={joinClasses("selectable", styles.preview)} dir="ltr">
+    <div {...approvalSubject} className={joinClasses("selectable", styles.preview)} dir="ltr">
       <CutText text={text} maxLines={previewCharacters} maxCharacters={previewCharacters}>
         {(shown) => <pre>{showHiddenCharacters(shown)}</pre>}
       </CutText>
