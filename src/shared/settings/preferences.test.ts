@@ -11,6 +11,8 @@ import {
   validatePrefs,
 } from "./preferences.ts";
 
+const longPath = "/folder".repeat(100);
+
 test.each<[PreferenceKey, unknown, unknown]>([
   ["uiZoom", 75, 75],
   ["uiZoom", 74.5, undefined],
@@ -32,7 +34,9 @@ test.each<[PreferenceKey, unknown, unknown]>([
   ["blockedCommands", Array(101).fill(""), undefined],
   ["blockedCommands", ["ls", 1], undefined],
   ["blockedCommands", ["ls", "x".repeat(121)], undefined],
-  ["mcpAlwaysAllow", [`/${"folder/".repeat(100)}::files::*`], [`/${"folder/".repeat(100)}::files::*`]],
+  ["mcpAlwaysAllow", [`project:${longPath}::files::*`], [`project:${longPath}::files::*`]],
+  ["disabledSkills", [`project:${longPath}:style`], [`project:${longPath}:style`]],
+  ["disabledRules", [`project:${longPath}:style.md`], [`project:${longPath}:style.md`]],
   ["shortcuts", { "new-tab": "cmd+shift+1" }, { "new-tab": "CmdOrCtrl+Shift+1" }],
 ])("%s: %j is kept as %j", (key, value, expected) => {
   expect(validatePreference(key, value)).toEqual(expected);

@@ -88,6 +88,8 @@ const list = (maxItems: number, maxLen: number, value: readonly string[] = []): 
 });
 const shortcuts: ShortcutsSpec = { kind: "shortcuts", default: {} };
 const own = <Row extends PreferenceSpec>(spec: Row): Row => ({ ...spec, isOwn: true });
+/** The key of a project's skill, rule or server holds the project's path. */
+const maxKeyLength = 4096;
 
 /**
  * Every preference, in the order of the settings file. Types, defaults and checks follow from this
@@ -123,13 +125,13 @@ export const preferenceSchema = {
   /** 0: an approval waits without limit. */
   approvalTimeoutMin: own(int(0, 240, 0)),
   auditLog: own(bool(true)),
-  /** Scope, "::", server, "::" and a tool's name or "*". A scope can be a folder, hence the length. */
-  mcpAlwaysAllow: own(list(500, 4096)),
+  /** Scope, "::", server, "::" and a tool's name or "*". */
+  mcpAlwaysAllow: own(list(500, maxKeyLength)),
   /** The id of a local agent, "=" and the id of its model. */
   localAgentModels: list(10, 160),
-  disabledSkills: own(list(500, 260)),
+  disabledSkills: own(list(500, maxKeyLength)),
   readClaudeSkills: own(bool(false)),
-  disabledRules: own(list(500, 260)),
+  disabledRules: own(list(500, maxKeyLength)),
   readCursorRules: own(bool(false)),
   orvaneIgnorePatterns: own(list(300, 160, defaultIgnorePatterns)),
   quickPrompts: list(20, 500, [
