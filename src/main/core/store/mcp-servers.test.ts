@@ -26,6 +26,13 @@ test("secrets stay until they are changed by name", async () => {
   expect(store.mcpSecrets(id)).toEqual({ B: "2", C: "3" });
 });
 
+test("a long argument is kept", async () => {
+  const store = await openTestStore();
+  const args = ["-c", "x".repeat(2_000)];
+  const { id } = await store.upsertMcpServer({ ...local, args });
+  expect(store.getMcpServer(id)?.args).toEqual(args);
+});
+
 test.each(["", "two"])("secrets that the keychain %j can't open outlive other changes", async (keychain) => {
   const { userData, ...first } = await openTestStore({ keychain: "one" });
   const { id } = await first.upsertMcpServer({ ...local, secrets: { TOKEN: "x" } });

@@ -163,6 +163,9 @@ function readServer(
   };
 }
 
+/** A configuration or a script is one argument. Without it, another command than the confirmed one would run. */
+const maxArgLength = 32_000;
+
 function readEndpoint(
   transport: McpTransport,
   input: Readonly<Record<string, unknown>>,
@@ -172,7 +175,7 @@ function readEndpoint(
     if (command === "" || !isPlainText(command, 500))
       throw new Error(translate("core.mcp.errors.emptyCommand"));
     const args = Array.isArray(input.args) ? input.args : [];
-    return { command, args: args.filter((arg) => isPlainText(arg, 500)).slice(0, 64) };
+    return { command, args: args.filter((arg) => isPlainText(arg, maxArgLength)).slice(0, 64) };
   }
   const url = typeof input.url === "string" ? input.url.trim() : "";
   if (!/^https?:\/\/\S+$/i.test(url) || url.length > 1000)
