@@ -5,11 +5,13 @@ import {
   useEffect,
   useId,
   useImperativeHandle,
+  useMemo,
   useRef,
 } from "react";
 import type { Model } from "../../../shared/account/models.ts";
 import type { AgentMode, EffortLevel } from "../../../shared/settings/preferences.ts";
 import type { MessageParts } from "../../../shared/threads/requests.ts";
+import type { DropdownOption } from "../../base/controls/dropdown.tsx";
 import { ColumnsIcon, LayersIcon, UploadIcon } from "../../base/controls/icons.tsx";
 import { budgetOptions, modelOptions, noBudget } from "../../base/format/task-options.ts";
 import { joinClasses } from "../../base/join-classes.ts";
@@ -99,6 +101,9 @@ export function Composer(props: ComposerProps) {
   const attachments = useAttachments({ draftKey, root, disabled, field });
   const { addFiles, captureRegion, notice } = attachments;
   const drop = useFileDrop(addFiles);
+  // A gateway may offer hundreds, and the composer renders at each key.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: their hints are in the current language
+  const models = useMemo(() => modelOptions(props.models), [props.models, t]);
   const comparedCount = props.race?.values.length ?? 0;
   const isComparing = comparedCount >= 2;
 
@@ -150,7 +155,7 @@ export function Composer(props: ComposerProps) {
     void submit(running ? (isSteering ? "steer" : "queue") : "send");
   };
 
-  const pickers = <Pickers {...props} comparing={isComparing ? comparedCount : undefined} />;
+  const pickers = <Pickers {...props} options={models} comparing={isComparing ? comparedCount : undefined} />;
   const mode = <ComposerMode {...props} />;
 
   return (
@@ -211,6 +216,7 @@ export function Composer(props: ComposerProps) {
           <div className={styles.start}>
             <ComposerPlus
               {...props}
+              options={models}
               onAttach={() => chooser.current?.click()}
               onCaptureRegion={captureRegion}
               onMention={mentions.canMention ? mentions.start : undefined}
@@ -262,10 +268,14 @@ export function Composer(props: ComposerProps) {
   );
 }
 
-function Pickers(props: ComposerProps & { readonly comparing: number | undefined }) {
+interface ModelChoice {
+  readonly options: readonly DropdownOption[];
+}
+
+function Pickers(props: ComposerProps & ModelChoice & { readonly comparing: number | undefined }) {
   return (
     <ModelPicker
-      models={modelOptions(props.models)}
+      models={props.options}
       modelId={props.modelId}
       onModel={props.onModelChange}
       effort={props.effort}
@@ -288,8 +298,9 @@ function ComposerPlus({
   layout,
   worktree,
   race,
+  options,
   ...props
-}: ComposerProps & PlusActions) {
+}: ComposerProps & ModelChoice & PlusActions) {
   const maxRaceModels = usePreference("maxRaceModels");
   return (
     <PlusMenu
@@ -307,7 +318,7 @@ function ComposerPlus({
       }}
       // The home screen offers the copy where it asks for the place.
       worktree={layout === "home" ? undefined : worktree}
-      compare={race && { ...race, options: modelOptions(props.models), max: maxRaceModels }}
+      compare={race && { ...race, options, max: maxRaceModels }}
     />
   );
 }
