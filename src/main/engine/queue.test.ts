@@ -196,6 +196,35 @@ test("a queued message can still be removed or edited while it is being sent", a
   expect(linesOf(thread).filter((line) => line.startsWith("user"))).toEqual(["user One", "user Three!"]);
 });
 
+test("a queued message that is removed while it is prepared for the running agent never reaches it", async () => {
+  const [answer, reading, file] = [closedGate(), closedGate(), closedGate()];
+  const { engine, request, idle, seen, send } = await openTestEngine({
+    replies: [working(answer.opened)],
+    overrides: {
+      project: {
+        isWorkTree: async () => false,
+        hasCommits: async () => false,
+        async readMentionedFile() {
+          reading.open();
+          await file.opened;
+          return "";
+        },
+      },
+    },
+  });
+  const threadId = await engine.startThread(request());
+  await seen(threadId, ({ items }) => items.length > 1);
+  await send(threadId, "Two", { delivery: "queue", files: ["a.txt"] });
+  const [two] = (await engine.getThread(threadId))?.queue ?? [];
+  const sending = engine.sendQueuedMessageNow(threadId, two?.id ?? "");
+  await reading.opened;
+  await engine.clearQueue(threadId);
+  file.open();
+  await sending;
+  answer.open();
+  expect(linesOf(await idle(threadId))).toEqual(["user Do it", "assistant Working on it."]);
+});
+
 test("two messages at once begin one run, and the other one waits for its end", async () => {
   const { engine, request, idle, seen, send, gateway } = await openTestEngine({
     replies: [{ text: "One." }],

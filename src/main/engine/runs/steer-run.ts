@@ -22,12 +22,15 @@ export async function steerRun(
   if (run && session && !run.isCompleting && !isLocalAgent(thread.summary.modelId)) {
     await assertMayContinue(context, thread, request);
     const attachments = await context.attachments.ingest(thread, request.paths ?? []);
-    const latest = latestVersion(thread.state.queue ?? [], request, queueId);
+    const findLatest = () => latestVersion(thread.state.queue ?? [], request, queueId);
+    const latest = findLatest();
     if (!latest) return;
     thread.mode = request.mode;
     thread.change({ summary: { lastMode: request.mode } });
     const message = { ...latest, attachments };
     const { text: prompt, rules, recordDelivery } = await composePrompt(context, thread, session, message);
+    // The person may have removed it from the queue only now.
+    if (!findLatest()) return;
     const steering = {
       sessionId: session.id,
       prompt,
