@@ -3,7 +3,8 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { type ApprovalRequest, mergeApprovals } from "../../../shared/threads/approvals.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import type { WorkbenchContext } from "./context.ts";
-import { activeRace, activeThreadId, raceMembers, shownThreadId } from "./derived.ts";
+import { activeRace, activeTab, activeThreadId, raceMembers } from "./derived.ts";
+import type { WorkbenchState } from "./state.ts";
 import type { TabOperations } from "./tab-operations.ts";
 import { raceTabKey, threadTabKey } from "./tabs.ts";
 
@@ -35,7 +36,7 @@ export function createPushes(
 
   const endRun = (id: string) => {
     reactions.onRunsEnded();
-    if (shownThreadId(store.get()) === id) return;
+    if (isInSight(store.get(), id)) return;
     store.set(({ unreadDone }) => ({ unreadDone: new Set(unreadDone).add(id) }));
     void markUnread(id);
   };
@@ -137,6 +138,13 @@ export function createPushes(
       }
     },
   };
+}
+
+/** In its own tab, or in that of its comparison. */
+function isInSight(state: WorkbenchState, id: string): boolean {
+  const tab = activeTab(state);
+  if (tab?.kind === "race") return raceMembers(state, tab.group).some((member) => member.id === id);
+  return tab?.kind === "thread" && tab.threadId === id;
 }
 
 const newestFirst = (summaries: readonly ThreadSummary[]): readonly ThreadSummary[] =>

@@ -260,7 +260,7 @@ test("a task that another window shows is not marked as news", async () => {
 
 test("a comparison that is shown leaves none of its tasks unread", async () => {
   const compared = { raceGroup: "race", unread: true };
-  const { workbench, calls, state } = open(null, [
+  const { workbench, push, calls, state } = open(null, [
     summary("a", compared),
     summary("b", compared),
     summary("c"),
@@ -268,6 +268,10 @@ test("a comparison that is shown leaves none of its tasks unread", async () => {
   await expect.poll(() => state().summaries).toHaveLength(3);
   workbench.tabs.openRace("race");
   expect(calls).toContainEqual(["updateThreads", { threadIds: ["a", "b"], patch: { unread: false } }]);
+  for (const running of [true, false]) {
+    push({ type: "thread", state: thread("a", { running, summary: summary("a", compared) }) });
+  }
+  expect(state().unreadDone.size).toBe(0);
 });
 
 test("a task that another window deleted does not come back", async () => {
