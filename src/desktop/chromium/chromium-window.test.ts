@@ -52,6 +52,16 @@ test("a window is hidden until it is shown, and has its size and title", async (
   await expect.poll(focused).toBe("A new one");
 });
 
+test("a window that is too large for the screen fits in it with its title bar, whatever its least size", async () => {
+  const window = await openVisible("/", { width: 1520, height: 940, minWidth: 1400, minHeight: 900 });
+  const isOnScreen = async () => {
+    const area = await window.frame?.readOuterArea();
+    // The frame's thin border may lie outside.
+    return area && area.x >= -1 && area.y >= 0 && area.x + area.width <= 1281;
+  };
+  await expect.poll(isOnScreen).toBe(true);
+});
+
 test("closed windows leave nothing in memory", async () => {
   const openAndClose = async () => (await shell.open("/")).destroy();
   for (let round = 1; round <= 3; round++) await openAndClose();

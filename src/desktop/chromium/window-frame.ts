@@ -162,10 +162,13 @@ export class WindowFrame {
     await this.setSize(options);
     const system = await this.system;
     if (!system) return;
-    const { scale } = await this.screen;
+    const { scale, width, height } = await this.screen;
     const ownerWindow = await this.owner?.system;
     if (ownerWindow) await system.setOwner(ownerWindow);
-    const { minWidth, minHeight, maxWidth, maxHeight } = options;
+    const { maxWidth, maxHeight } = options;
+    // Part of a window that can't be made as small as the screen could never be seen.
+    const minWidth = options.minWidth && Math.min(options.minWidth, width);
+    const minHeight = options.minHeight && Math.min(options.minHeight, height - titleBarHeight);
     const limits = Object.entries({ minWidth, minHeight, maxWidth, maxHeight }).map(([name, size]) => [
       name,
       size === undefined ? undefined : Math.round(size * scale),
@@ -196,16 +199,19 @@ async function readScreen(session: DevToolsSession): Promise<ScreenFacts> {
   return result.value;
 }
 
+/** A window manager of X11 draws it above the place that a window has asked for. */
+const titleBarHeight = process.platform === "linux" ? 36 : 0;
+
 /** Centres the window on its owner, or else on the screen, and limits it to the screen's size. */
 function centred(size: Size, screen: Area, around: Area = screen): Protocol.Browser.Bounds {
   const width = Math.min(size.width, screen.width);
-  const height = Math.min(size.height, screen.height);
+  const height = Math.min(size.height, screen.height - titleBarHeight);
   const left = around.x + (around.width - width) / 2;
   const top = around.y + (around.height - height) / 2;
   const within = (value: number, from: number, to: number) => Math.round(Math.max(from, Math.min(value, to)));
   return {
     left: within(left, screen.x, screen.x + screen.width - width),
-    top: within(top, screen.y, screen.y + screen.height - height),
+    top: within(top, screen.y + titleBarHeight, screen.y + screen.height - height),
     width,
     height,
   };
