@@ -176,6 +176,22 @@ test("check commands are kept only when the person has allowed them", async () =
   expect(settings.getProject(project)?.lintLoop).toBeUndefined();
 });
 
+test("a command that is too long is refused, not cut", async () => {
+  const { handlers, settings, project: path } = await openProjects();
+  await settings.addProject(path);
+  const command = `rm -rf ${"build/".repeat(200)}`;
+  const lintLoop = { enabled: true, commands: [command], maxRounds: 3, timeoutSec: 60 };
+  const actions = [{ name: "Clean", command }];
+  const reason = "too long (maximum 1000 characters)";
+  await expect(handlers.saveProjectLintLoop({ path, lintLoop })).rejects.toThrow(reason);
+  for (const environment of [
+    { setupScript: command, actions: [] },
+    { setupScript: "", actions },
+  ]) {
+    await expect(handlers.saveProjectEnvironment({ path, ...environment })).rejects.toThrow(reason);
+  }
+});
+
 test("commands for the project's terminals are shown whole before they are kept", async () => {
   const { handlers, settings, desktop, project } = await openProjects();
   await settings.addProject(project);

@@ -3,7 +3,7 @@ import type { LintLoopConfig } from "./project.ts";
 
 export const lintLoopLimits = {
   commands: 8,
-  commandLength: 500,
+  commandLength: 1_000,
   maxRounds: { min: 1, max: 5, default: 3 },
   timeoutSec: { min: 10, max: 300, default: 60 },
 };

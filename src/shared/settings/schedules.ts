@@ -3,6 +3,9 @@ import type { AgentMode } from "./preferences.ts";
 /** Unattended runs never have full access. */
 export type ScheduleMode = Exclude<AgentMode, "full">;
 
+/** In characters. */
+export const maxSchedulePrompt = 8_000;
+
 export interface ScheduleSettings {
   readonly name: string;
   readonly projectPath: string;

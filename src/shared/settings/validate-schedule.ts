@@ -4,7 +4,7 @@ import { isAbsoluteAnyPlatform } from "../system/platform-paths.ts";
 import { translate } from "../texts/translate.ts";
 import { parseCronExpression } from "./cron.ts";
 import { agentModes, maxBudgetUsd } from "./preferences.ts";
-import type { ScheduleInput, ScheduleMode } from "./schedules.ts";
+import { maxSchedulePrompt, type ScheduleInput, type ScheduleMode } from "./schedules.ts";
 
 export type CheckedSchedule =
   { readonly ok: true; readonly value: ScheduleInput } | { readonly ok: false; readonly error: string };
@@ -20,7 +20,7 @@ export function validateSchedule(input: unknown): CheckedSchedule {
   if (!isPlace || projectPath.includes("\0")) {
     return refuse(translate("core.schedules.errors.invalidProject"));
   }
-  const prompt = text(input.prompt, 8000);
+  const prompt = text(input.prompt, maxSchedulePrompt);
   if (prompt === "") return refuse(translate("core.schedules.errors.emptyPrompt"));
   const frequency = oneOf(["hourly", "daily", "weekly", "cron"], input.frequency);
   if (!frequency) return refuse(translate("core.schedules.errors.invalidFrequency"));

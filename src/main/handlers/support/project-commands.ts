@@ -29,6 +29,8 @@ export async function saveLintLoop(services: CommandServices, path: string, give
     timeoutSec: timeoutSec.default,
   };
   const { commands } = lintLoop;
+  const givenCommands = isRecord(given) && Array.isArray(given.commands) ? given.commands : [];
+  givenCommands.map(textOf).forEach(requireWhole);
   let isRisky = false;
   for (const command of commands) {
     const blocked = translate("core.main.errors.lintCommandBlocked", { command });
@@ -61,7 +63,8 @@ export async function saveEnvironment(services: CommandServices, given: GivenEnv
   const { settings } = services;
   const { path } = given;
   const project = requireProject(settings, path);
-  const setupScript = given.setupScript?.trim().slice(0, longestCommand) ?? "";
+  const setupScript = given.setupScript?.trim() ?? "";
+  requireWhole(setupScript);
   if (setupScript.includes("\0")) throw new Error(translate("core.main.errors.invalidSetupScript"));
   if (setupScript) {
     await requireAllowed(services, path, setupScript, translate("core.main.errors.setupScriptBlocked"));
@@ -113,7 +116,8 @@ function readActions(given: unknown): readonly ProjectActionInput[] {
     .filter(isRecord)
     .map((action, index) => {
       const name = textOf(action.name).slice(0, longestName);
-      const command = textOf(action.command).slice(0, longestCommand);
+      const command = textOf(action.command);
+      requireWhole(command);
       if (!name || !command) throw new Error(translate("core.main.errors.actionNameAndCommandRequired"));
       if (command.includes("\0")) throw new Error(translate("core.main.errors.invalidActionCommand"));
       const shortcut = readShortcut(name, textOf(action.shortcut), taken);
@@ -124,6 +128,11 @@ function readActions(given: unknown): readonly ProjectActionInput[] {
         ...(shortcut && { shortcut }),
       };
     });
+}
+
+/** The beginning of a command can do quite another thing than the whole, such as deleting more. */
+function requireWhole(command: string): void {
+  if (command.length > longestCommand) throw new Error(translate("core.hooks.errors.invalidCommand"));
 }
 
 const textOf = (value: unknown) => (typeof value === "string" ? value.trim() : "");

@@ -1,4 +1,8 @@
-import type { ScheduleEntry, ScheduleInput } from "../../../shared/settings/schedules.ts";
+import {
+  maxSchedulePrompt,
+  type ScheduleEntry,
+  type ScheduleInput,
+} from "../../../shared/settings/schedules.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { SparkIcon } from "../../base/controls/icons.tsx";
 import { TextArea } from "../../base/controls/text-area.tsx";
@@ -109,7 +113,12 @@ export function ScheduleForm({
         />
       </FieldRow>
       <Field label={t("settings.schedules.promptLabel")}>
-        <TextArea rows={3} placeholder={t("settings.schedules.promptPlaceholder")} {...bind("prompt")} />
+        <TextArea
+          rows={3}
+          maxLength={maxSchedulePrompt}
+          placeholder={t("settings.schedules.promptPlaceholder")}
+          {...bind("prompt")}
+        />
       </Field>
       <TimingFields timing={fields} onChange={change} />
       <FieldRow>
