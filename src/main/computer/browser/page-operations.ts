@@ -156,6 +156,10 @@ export class PageOperations {
     return this.run(actions.selectContent, ref);
   }
 
+  moveCaretToEnd(ref: string): Promise<void> {
+    return this.run(actions.moveCaretToEnd, ref);
+  }
+
   deleteSelection(): Promise<void> {
     return this.act(() => this.tab.page.press("Backspace", []));
   }

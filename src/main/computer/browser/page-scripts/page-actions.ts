@@ -113,6 +113,13 @@ export function selectContent(page: PageHelpers, ref: string): void {
   else if (page.isEditable(element)) getSelection()?.selectAllChildren(element);
 }
 
+/** A click puts the caret where the pointer is, which may be in the middle of a word. */
+export function moveCaretToEnd(page: PageHelpers, ref: string): void {
+  const element = page.byRef(ref);
+  if (element?.contains(document.activeElement))
+    getSelection()?.modify("move", "forward", "documentboundary");
+}
+
 export const hasCaptcha = (page: PageHelpers): boolean => page.hasCaptcha();
 
 export const showsText = (page: PageHelpers, text: string): boolean =>

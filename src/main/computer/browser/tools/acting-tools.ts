@@ -189,7 +189,7 @@ async function typeText(input: Readonly<Record<string, unknown>>, call: BrowserC
       await page.selectContent(ref);
       await checkFocus();
       await page.deleteSelection();
-    }
+    } else if (!isSelect) await page.moveCaretToEnd(ref);
     await checkFocus();
     // A select has no caret: inserted text would land in the field that had it last.
     if (text !== "") await (isSelect ? page.select(ref, text) : page.insertText(text));

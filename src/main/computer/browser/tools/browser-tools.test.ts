@@ -118,6 +118,18 @@ describe("acting", () => {
       .toBe("who=Ay%C5%9Fe&size=l");
   });
 
+  test("text is added at the end of what a field holds", async ({ browser, site }) => {
+    const text = "word ".repeat(40);
+    await browser.open(
+      site.add(`<input type="email" size="10" value="someone@"><textarea>${text}\n${text}</textarea>
+        <div contenteditable><p>${text}</p><p>${text}</p></div>`),
+    );
+    for (const ref of ["e1", "e2", "e3"]) await browser.call("type", { ref, text: "end" });
+    const ends = `[...document.querySelectorAll("input, textarea, div")].map((field) =>
+      (field.value ?? field.textContent).indexOf("end") + 3 === (field.value ?? field.textContent).length)`;
+    expect(await browser.read(ends)).toEqual([true, true, true]);
+  });
+
   test("fields without a caret get the value or refuse it, and no other field gets the text", async ({
     browser,
     site,
