@@ -26,11 +26,12 @@ test("secrets stay until they are changed by name", async () => {
   expect(store.mcpSecrets(id)).toEqual({ B: "2", C: "3" });
 });
 
-test("a long argument is kept", async () => {
+test("a long argument and a long secret are kept", async () => {
   const store = await openTestStore();
-  const args = ["-c", "x".repeat(2_000)];
-  const { id } = await store.upsertMcpServer({ ...local, args });
-  expect(store.getMcpServer(id)?.args).toEqual(args);
+  const long = "x".repeat(10_000);
+  const { id } = await store.upsertMcpServer({ ...local, args: ["-c", long], secrets: { KEY: long } });
+  expect(store.getMcpServer(id)?.args).toEqual(["-c", long]);
+  expect(store.mcpSecrets(id)).toEqual({ KEY: long });
 });
 
 test.each(["", "two"])("secrets that the keychain %j can't open outlive other changes", async (keychain) => {

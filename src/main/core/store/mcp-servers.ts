@@ -26,6 +26,12 @@ export interface McpServerStore {
   toggleMcpTool(id: string, toolName: string, enabled: boolean): Promise<boolean>;
 }
 
+/**
+ * A script or a whole configuration can be one argument, and a key file one secret. What is longer is left out, and
+ * then another command runs than the person has confirmed.
+ */
+const maxValueLength = 32_000;
+
 type Secrets = ReadonlyMap<string, string>;
 
 export function createMcpServerStore(document: SettingsDocument, kept: KeptSecrets): McpServerStore {
@@ -109,7 +115,7 @@ function readSecretChanges(input: unknown): ReadonlyMap<string, string | null> {
   const changes = new Map<string, string | null>();
   for (const [givenName, value] of Object.entries(isRecord(input) ? input : {})) {
     const name = givenName.trim();
-    if (name !== "" && isPlainText(name, 120) && (value === null || isPlainText(value, 4000))) {
+    if (name !== "" && isPlainText(name, 120) && (value === null || isPlainText(value, maxValueLength))) {
       changes.set(name, value);
     }
   }
@@ -163,9 +169,6 @@ function readServer(
   };
 }
 
-/** A configuration or a script is one argument. Without it, another command than the confirmed one would run. */
-const maxArgLength = 32_000;
-
 function readEndpoint(
   transport: McpTransport,
   input: Readonly<Record<string, unknown>>,
@@ -175,7 +178,7 @@ function readEndpoint(
     if (command === "" || !isPlainText(command, 500))
       throw new Error(translate("core.mcp.errors.emptyCommand"));
     const args = Array.isArray(input.args) ? input.args : [];
-    return { command, args: args.filter((arg) => isPlainText(arg, maxArgLength)).slice(0, 64) };
+    return { command, args: args.filter((arg) => isPlainText(arg, maxValueLength)).slice(0, 64) };
   }
   const url = typeof input.url === "string" ? input.url.trim() : "";
   if (!/^https?:\/\/\S+$/i.test(url) || url.length > 1000)
