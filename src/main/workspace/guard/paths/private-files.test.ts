@@ -95,6 +95,8 @@ test.each([
   ["jq . .env", ".env"],
   ["jq -rf .env x", ".env"],
   ["git commit -m x .env", ".env"],
+  ["ls | xargs -a .env grep x", ".env"],
+  ["echo -e x | xargs grep .env", ".env"],
   ["echo .env | xargs cat", ".env"],
   ["cat .env >> .gitignore", ".env"],
 ])("%s names the private file %s", async (command, token) => {
@@ -136,6 +138,8 @@ test.each([
   "awk -F : '/event.key/' src/a.ts",
   "jq -r .scripts.key package.json",
   "git commit -am 'Use event.key'",
+  "gh pr create --title 'Use event.key' --body x",
+  "cat list | xargs -n 1 sed -i 's/event.key/event.code/g'",
   "grep -q .env .gitignore || echo .env >> .gitignore",
 ])("%s stays away from private files", async (command) => {
   expect(await verdictOn(command)).toBeUndefined();

@@ -13,7 +13,7 @@ export function textArgumentsOf(
 ): (word: ShellWord, command: ShellCommand) => boolean {
   const redefined = memoize(() => redefinedPrograms(line));
   const textsOf = memoizeLatest(({ words, redirects }: ShellCommand): ReadonlySet<ShellWord> => {
-    const start = words.findIndex(({ text }) => !beforeProgram.test(text));
+    const start = programAt(words);
     const program = words[start]?.text ?? "";
     const texts = textsIn(program, words.slice(start + 1), redirects);
     return new Set(texts.length > 0 && redefined(undefined)?.has(program) === false ? texts : []);
@@ -22,6 +22,17 @@ export function textArgumentsOf(
 }
 
 const beforeProgram = /^(?:\w+=.*|if|then|else|elif|do|while|until|!|\{|time)$/s;
+
+/** In `find -exec grep` and `xargs -n 1 sed` the words belong to the second program. */
+function programAt(words: readonly ShellWord[]): number {
+  const textAt = (index: number) => words[index]?.text ?? "";
+  let at = words.findIndex(({ text }) => !beforeProgram.test(text));
+  if (textAt(at) === "find") return words.findIndex(({ text }) => /^-exec(?:dir)?$/.test(text)) + 1 || at;
+  if (textAt(at) !== "xargs") return at;
+  for (at++; textAt(at).startsWith("-"); at++) if (/^-[nPILds]$/.test(textAt(at))) at++;
+  // The words that "xargs" adds could give "grep" another pattern, and make a file of this one.
+  return /^(?:sed|perl)$/.test(textAt(at)) ? at : -1;
+}
 
 /** `grep() { cat "$1"; }` gives the name of a program another meaning. Undefined if that could be any name. */
 function redefinedPrograms(line: readonly ShellCommand[]): ReadonlySet<string> | undefined {
@@ -50,6 +61,8 @@ function textsIn(
       return patternIn(args, program);
     case "git":
       return textsForGit(args);
+    case "gh":
+      return valuesOf(args, /^(?:-[tbn]|--(?:title|body|notes))$/);
     case "sed":
     case "perl":
       return args.filter(({ text }) => editingScript.test(text));
@@ -72,13 +85,16 @@ function textsForGit(args: readonly ShellWord[]): readonly ShellWord[] {
   const subcommand = gitSubcommand([{ text: "git", glob: false, dynamic: false, splits: false }, ...args]);
   const at = args.findIndex(({ text }) => text === subcommand);
   if (subcommand === "grep") return patternIn(args.slice(at + 1), "grep");
-  return args.filter(
-    ({ text }, index) =>
-      // What `git log` looks for.
-      /^(?:-[SG]|--grep=)/.test(text) ||
-      (subcommand === "commit" && /^(?:-[a-z]*m|--message)$/.test(args[index - 1]?.text ?? "")),
-  );
+  const takesMessage = /^(?:commit|tag|merge)$/.test(subcommand ?? "");
+  return [
+    ...(takesMessage ? valuesOf(args, /^(?:-[anqsv]*m|--message)$/) : []),
+    // What `git log` looks for.
+    ...args.filter(({ text }) => /^(?:-[SG]|--grep=)/.test(text)),
+  ];
 }
+
+const valuesOf = (args: readonly ShellWord[], option: RegExp): readonly ShellWord[] =>
+  args.filter((_, index) => option.test(args[index - 1]?.text ?? ""));
 
 function patternIn(args: readonly ShellWord[], program: string): readonly ShellWord[] {
   // When an option gives the pattern, all operands are files.
