@@ -96,7 +96,7 @@ function runInPage(
     const { key, ctrlKey, altKey, shiftKey, metaKey } = event;
     if (event.isComposing || event.getModifierState("AltGraph")) return false;
     // By what is printed on the key, as the shell reads it: a French "A" is where others have "Q".
-    const code = !altKey && /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : event.code;
+    const code = /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : event.code;
     const pressed = [ctrlKey && "Ctrl", altKey && "Alt", shiftKey && "Shift", metaKey && "Meta", code];
     if (menuKeys.includes(pressed.filter(Boolean).join("+"))) return true;
     // For these keys the browser reports a context menu at the focused element.

@@ -47,6 +47,7 @@ test.each<[KeyPress, NodeJS.Platform, string | undefined]>([
   [press("ctrl", "ф", "KeyA"), "linux", "CmdOrCtrl+A"],
   [press("ctrl", "'", "KeyW"), "linux", "CmdOrCtrl+W"],
   [press("ctrl", "a", "KeyQ"), "linux", "CmdOrCtrl+A"],
+  [press("ctrl alt", "a", "KeyQ"), "linux", "CmdOrCtrl+Alt+A"],
   [press("ctrl shift", "Z", "KeyY"), "linux", "CmdOrCtrl+Shift+Z"],
   [press("ctrl", ",", "KeyM"), "linux", "CmdOrCtrl+,"],
   [press("ctrl", "-", "Slash"), "linux", "CmdOrCtrl+-"],

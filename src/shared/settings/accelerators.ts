@@ -200,8 +200,8 @@ function keyFromEvent({ key, code = "", altKey, shiftKey }: KeyPress): string | 
   if (isModifierKey(key)) return undefined;
   if (key === "+" || (code === "Equal" && shiftKey)) return "Plus";
   // Without ";", "'" and "/", which Greek and Hebrew keyboards have where others have "Q" and "W".
-  const isPrinted = !altKey && (shiftKey ? /^[a-z]$/i : /^[a-z\-=,.[\]\\`]$/i).test(key);
-  if (isPrinted) return normalizeKeyName(key);
+  const isPrintedSign = !altKey && !shiftKey && /^[-=,.[\]\\`]$/.test(key);
+  if (isPrintedSign || /^[a-z]$/i.test(key)) return normalizeKeyName(key);
   const placed = /^(?:Key([A-Z])|Digit([0-9]))$/.exec(code);
   return (
     placed?.[1] ?? placed?.[2] ?? keyCodeNames.get(code) ?? normalizeKeyName(isFunctionKey(code) ? code : key)
