@@ -140,6 +140,27 @@ test("what was taken out of one task's queue is not offered in another", async (
   }
 });
 
+test("one key after the other moves a queued message to the front", async ({
+  application: { page },
+  gateway,
+}) => {
+  gateway.answer({ waitMs: Number.POSITIVE_INFINITY });
+  await startTask(page, "Take your time");
+  const messages = page.getByRole("region", { name: "Queued messages" }).getByRole("listitem");
+  for (const [index, text] of ["First", "Second", "Third"].entries()) {
+    await messageBox(page).fill(text);
+    await page.keyboard.press("Enter");
+    await messages.nth(index).waitFor();
+  }
+  await messages.last().getByRole("button", { name: "Move up" }).focus();
+  for (const place of [1, 0]) {
+    await page.keyboard.press("Enter");
+    await messages.nth(place).getByText("Third").waitFor();
+  }
+  await page.getByRole("button", { name: "Stop", exact: true }).click();
+  await page.getByText("Stopped.").waitFor();
+});
+
 test("a message that is refused stays in the composer, with the reason", async ({
   application: { page },
 }) => {

@@ -36,19 +36,22 @@ export function QueuedMessageRow(props: QueuedMessageRowProps) {
         <span className={styles.attachments}>{t("panel.queue.attachments", { count: attachments })}</span>
       )}
       <span className={styles.buttons}>
+        {/* A button that is really disabled loses the focus, and the message could not be moved on by key. */}
         <IconButton
           isSmall
           label={t("panel.queue.moveUp")}
-          disabled={isOff || index === 0}
-          onClick={() => onMove(-1)}
+          disabled={index === 0}
+          aria-disabled={isOff}
+          onClick={() => isOff || onMove(-1)}
         >
           ↑
         </IconButton>
         <IconButton
           isSmall
           label={t("panel.queue.moveDown")}
-          disabled={isOff || index === total - 1}
-          onClick={() => onMove(1)}
+          disabled={index === total - 1}
+          aria-disabled={isOff}
+          onClick={() => isOff || onMove(1)}
         >
           ↓
         </IconButton>
