@@ -120,6 +120,13 @@ async function startAfresh(page: Page): Promise<void> {
   await page.getByRole("button", { name: "New task", exact: true }).first().waitFor();
 }
 
+/** With the panel of the browser open. */
+async function startInBrowser(page: Page): Promise<void> {
+  await startAfresh(page);
+  await page.keyboard.press("Control+k");
+  await page.getByRole("option", { name: /Open built-in browser/ }).click();
+}
+
 const toolResults = (gateway: Gateway) =>
   JSON.stringify(gateway.chats.at(-1)?.messages.filter(({ role }) => role === "tool"));
 
@@ -219,9 +226,7 @@ test("the panel is a browser for the person, whose clipboard no agent gets", asy
   site,
 }) => {
   const { page } = application;
-  await startAfresh(page);
-  await page.keyboard.press("Control+k");
-  await page.getByRole("option", { name: /Open built-in browser/ }).click();
+  await startInBrowser(page);
   const panel = page.getByRole("complementary", { name: "Details" });
   const address = panel.getByRole("textbox", { name: "Address" });
   await panel.getByRole("button", { name: "New tab", exact: true }).last().click();
@@ -320,9 +325,7 @@ test("in the browser, the keys for reloading reload the page and not the window"
   application: { page },
   site,
 }) => {
-  await startAfresh(page);
-  await page.keyboard.press("Control+k");
-  await page.getByRole("option", { name: /Open built-in browser/ }).click();
+  await startInBrowser(page);
   let loads = 0;
   const url = site.add((response) => response.end(`<title>Load ${++loads}</title>`));
   await page.evaluate((address) => window.orvane.browserNewTab(address), url);
@@ -341,9 +344,7 @@ test("in formatted text of a web page, Ctrl+B makes it bold; elsewhere it hides 
   application: { page },
   site,
 }) => {
-  await startAfresh(page);
-  await page.keyboard.press("Control+k");
-  await page.getByRole("option", { name: /Open built-in browser/ }).click();
+  await startInBrowser(page);
   const url = site.add(
     `<title>Editor</title><div contenteditable style="height: 50vh" oninput="document.title = innerHTML"></div>`,
   );
@@ -365,9 +366,7 @@ test("in formatted text of a web page, Ctrl+B makes it bold; elsewhere it hides 
 
 test("the shown tab stays in view when the window becomes narrower", async ({ application }) => {
   const { page } = application;
-  await startAfresh(page);
-  await page.keyboard.press("Control+k");
-  await page.getByRole("option", { name: /Open built-in browser/ }).click();
+  await startInBrowser(page);
   for (let count = 0; count < 5; count++) await page.evaluate(() => window.orvane.browserNewTab());
   const panel = page.getByRole("complementary", { name: "Details" });
   const tabs = panel.getByRole("tab", { name: "New tab" });
