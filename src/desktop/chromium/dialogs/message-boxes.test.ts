@@ -61,6 +61,15 @@ test("a box shows its texts as they are, and closing it says no", async () => {
   expect(await answered).toBe(1);
 });
 
+test("a box is as high as its text", async () => {
+  const answered = ask({ ...question, detail: "word ".repeat(150), window });
+  const dialog = await openedDialog(shell);
+  const emptyHeight = "innerHeight - document.querySelector('[role=alertdialog]').offsetHeight";
+  await expect.poll(() => evaluate(dialog, emptyHeight)).toBe(0);
+  dialog.close();
+  await answered;
+});
+
 test("in a language that is read from the right, a command is still shown in its own order", async () => {
   setLocale("ar");
   const answered = ask({ ...question, detail: "rm -rf src/", window });

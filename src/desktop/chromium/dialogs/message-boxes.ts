@@ -21,6 +21,8 @@ async function drawMessage(page: DialogPage, create: typeof createElement): Prom
     textContent: `
       main { display: flex; gap: 14px; padding: 20px; }
       .text { flex: 1; min-width: 0; overflow-wrap: anywhere; user-select: text; }
+      /* A scroll bar would narrow the text while the box is measured. */
+      html { overflow: hidden; }
       /* In Arabic, too, a line that holds a command is read from the left. */
       h1, p { unicode-bidi: plaintext; }
       h1 { margin: 0; font-size: 15px; font-weight: 600; line-height: 1.35; }
