@@ -177,8 +177,8 @@ export function Composer(props: ComposerProps) {
         <textarea
           ref={field}
           rows={1}
-          // The placeholder is in the interface's language.
-          dir={text ? "auto" : undefined}
+          // The placeholder, and a text without letters, run in the direction of the interface.
+          dir={/\p{L}/u.test(text) ? "auto" : undefined}
           className={styles.field}
           value={text}
           placeholder={props.placeholder}

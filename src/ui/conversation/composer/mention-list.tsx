@@ -41,8 +41,12 @@ export function MentionList({ id, mentions }: { readonly id: string; readonly me
           }}
         >
           {kind === "rule" ? <ChecklistIcon size={14} /> : <FileIcon size={14} />}
-          <span className={styles.label}>{label}</span>
-          <span className={styles.hint}>{hint}</span>
+          <span dir="auto" className={styles.label}>
+            {label}
+          </span>
+          <span dir="auto" className={styles.hint}>
+            {hint}
+          </span>
         </div>
       ))}
       {options.length === 0 && (

@@ -27,7 +27,9 @@ export function MenuRow({ icon, label, note, end, isChosen, isIndented, classNam
     >
       {icon && <span className={styles.icon}>{icon}</span>}
       <span className={styles.texts}>
-        <span className={styles.label}>{label}</span>
+        <span dir="auto" className={styles.label}>
+          {label}
+        </span>
         {note && <span className={styles.note}>{note}</span>}
       </span>
       {end}
