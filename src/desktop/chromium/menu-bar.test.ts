@@ -100,6 +100,16 @@ test("the keyboard gets through the menus, and goes back to where it was", async
   expect(await evaluate(window, "heard")).toEqual(["F10", "F10", "F10", "x"]);
 });
 
+test("a menu that is longer than the window ends within it", async () => {
+  const entries = Array.from({ length: 60 }, (_, index) => command(`Entry ${index}`));
+  shell.shell.setMenu([{ kind: "submenu", label: "Long", entries }]);
+  await openByKey();
+  const room = `innerHeight - ${bar}.querySelector(":popover-open").getBoundingClientRect().bottom`;
+  expect(await evaluate(window, room)).toBeGreaterThan(0);
+  await press("Escape");
+  shell.shell.setMenu(menu);
+});
+
 test("a window may do without the bar, but not without the menu's keys", async () => {
   const plain = await shell.open("/", { hasMenuBar: false });
   await showForInput(plain);

@@ -44,7 +44,8 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     [role=menubar] > button { height: 22px; padding: 0 8px; border-radius: 5px; }
     [role=menubar] > button:hover, button[aria-expanded=true] { background: var(--hover); color: var(--strong); }
     [role=menu] {
-      inset: auto; margin: 0; min-width: 220px; max-height: calc(100vh - ${height + 8}px); padding: 5px; overflow: auto;
+      inset: auto; box-sizing: border-box; margin: 0; min-width: 232px; max-height: calc(100vh - ${height + 8}px);
+      padding: 5px; overflow: auto;
       border: 1px solid var(--line); border-radius: 9px; outline: none; background: var(--raised); color: var(--strong);
       box-shadow: 0 8px 28px rgb(0 0 0 / 18%);
     }
