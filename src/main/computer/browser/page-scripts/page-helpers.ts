@@ -36,7 +36,9 @@ export function createPageHelpers(
   const isVisible = (element: Element, { width, height } = box(element)) => {
     if (width < 1 || height < 1) return false;
     const { visibility, display, opacity } = getComputedStyle(element);
-    return visibility !== "hidden" && display !== "none" && Number(opacity) > 0.05;
+    // Many sites lay a transparent check box over one that they draw themselves.
+    const isDrawnByPage = ["checkbox", "radio", "file"].includes(typeOf(element));
+    return visibility !== "hidden" && display !== "none" && (isDrawnByPage || Number(opacity) > 0.05);
   };
 
   // Input and screenshots use screen coordinates, which differ on a phone page that is zoomed out to fit.
@@ -174,6 +176,9 @@ export function createPageHelpers(
     secretFields,
     label,
     role,
+    isChecked: (element: Element) =>
+      (element instanceof HTMLInputElement && element.checked) ||
+      attribute(element, "aria-checked") === "true",
     isDisabled: (element: Element) =>
       prototype.matches.call(element, ":disabled") || attribute(element, "aria-disabled") === "true",
     describe: (element: Element) => `${role(element)} "${clip(label(element), 60)}"`,

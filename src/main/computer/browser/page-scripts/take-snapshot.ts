@@ -61,7 +61,7 @@ export function takeSnapshot(
     const parts = [
       `[${ref}] ${page.role(element)} "${clip(page.label(element), 90)}"`,
       content(element),
-      element instanceof HTMLInputElement && element.checked && " (işaretli)",
+      page.isChecked(element) && " (işaretli)",
       page.isDisabled(element) && " (devre dışı)",
       expanded && ` (açık=${clip(expanded, 20)})`,
       page.isCaptcha(element) && " [CAPTCHA — ajan tıklayamaz]",

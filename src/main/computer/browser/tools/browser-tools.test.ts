@@ -22,7 +22,8 @@ describe("reading", () => {
     const url = site.add(`<title>Shop</title><h1>Cart</h1><div role="alert">Sold out</div>
       <a href="/next">Next</a> <button disabled aria-expanded="false"><span onclick="">Pay</span></button>
       <form onclick="" aria-label="Order"><input name="id" value="7"><input name="getAttribute" type="hidden"></form>
-      <label><input type="checkbox" checked> Gift</label>
+      <label><input type="checkbox" checked style="opacity:0"> Gift</label>
+      <button role="switch" aria-checked="true">Fast</button>
       <select aria-label="Size"><option>S<option selected>M</select>
       <div tabindex="0" aria-label="Row"><span onclick="">Name</span><button>Delete</button></div>
       <button hidden>Hidden</button><button style="position:absolute;top:1000px">Near</button>
@@ -37,14 +38,15 @@ describe("reading", () => {
       '[e3] form "Order"',
       '[e4] textbox "id" değer="7"',
       '[e5] checkbox "Gift" (işaretli)',
-      '[e6] combobox "Size" seçili="M" seçenekler=[S | M]',
-      '[e7] div "Row"',
-      '[e8] button "Delete"',
-      '[e9] button "Near" (görünür alanın dışında)',
+      '[e6] switch "Fast" (işaretli)',
+      '[e7] combobox "Size" seçili="M" seçenekler=[S | M]',
+      '[e8] div "Row"',
+      '[e9] button "Delete"',
+      '[e10] button "Near" (görünür alanın dışında)',
     ]);
-    expect(await browser.call("snapshot", { full: true })).toContain('[e10] button "Far"');
+    expect(await browser.call("snapshot", { full: true })).toContain('[e11] button "Far"');
     await browser.call("snapshot");
-    await expect(browser.call("click", { ref: "e10" })).rejects.toThrow('"e10" bulunamadı');
+    await expect(browser.call("click", { ref: "e11" })).rejects.toThrow('"e11" bulunamadı');
     await expect(browser.call("click", { ref: "e12345" })).rejects.toThrow('Geçersiz ref "e12345"');
   });
 
