@@ -99,6 +99,11 @@ export function createPageHelpers(
   };
   const fallbackName = (element: Element) =>
     attribute(element, "title") || attribute(element, "alt") || attribute(element, "name");
+  /** For a button or link that holds nothing but an icon. */
+  const iconName = (element: Element) => {
+    const icon = prototype.querySelector.call(element, "img[alt], [aria-label]");
+    return icon ? attribute(icon, "aria-label") || attribute(icon, "alt") : "";
+  };
   const fieldNames = (element: Element) => ({
     type: typeOf(element) || undefined,
     autocomplete: attribute(element, "autocomplete").slice(0, 200) || undefined,
@@ -129,7 +134,7 @@ export function createPageHelpers(
     if (element instanceof HTMLImageElement) return element.alt;
     if (holdsSecret(element)) return fallbackName(element);
     const value = isTextField(element) || element instanceof HTMLButtonElement ? element.value : "";
-    return text(element).trim() || fallbackName(element) || value;
+    return text(element).trim() || fallbackName(element) || value || iconName(element);
   };
 
   const inputRoles: Record<string, string> = {

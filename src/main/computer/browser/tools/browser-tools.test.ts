@@ -20,7 +20,7 @@ test("the panel is told what the agent does in the person's language", async ({ 
 describe("reading", () => {
   test("a snapshot lists headings and numbers what can be used", async ({ browser, site }) => {
     const url = site.add(`<title>Shop</title><h1>Cart</h1><div role="alert">Sold out</div>
-      <a href="/next">Next</a> <button disabled aria-expanded="false"><span onclick="">Pay</span></button>
+      <a href="/next"><img alt="Next" width="9" height="9"></a> <button disabled aria-expanded="false"><span onclick="">Pay</span></button>
       <form onclick="" aria-label="Order"><input name="id" value="7"><input name="getAttribute" type="hidden"></form>
       <label><input type="checkbox" checked style="opacity:0"> Gift</label>
       <button role="switch" aria-checked="true">Fast</button>
