@@ -84,6 +84,7 @@ export class PageFrames {
       expression,
       uniqueContextId: world.context.uniqueId,
       returnByValue: true,
+      awaitPromise: true,
     });
     if (exceptionDetails) throw new Error(describeException(exceptionDetails));
     return result.value;

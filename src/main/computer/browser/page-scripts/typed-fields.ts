@@ -25,8 +25,8 @@ function recordTyping(): void {
   );
 }
 
-/** Draws the fields with secrets as dots, for the moment of a screenshot. */
-export function maskSecrets(page: PageHelpers, isMasked: boolean): void {
+/** Draws the fields with secrets as dots, for the moment of a screenshot. Resolves when they are on the screen. */
+export function maskSecrets(page: PageHelpers, isMasked: boolean): Promise<void> | undefined {
   const shared = globalThis as { maskedFields?: Map<HTMLElement, string> };
   const property = "-webkit-text-security";
   for (const [field, former] of shared.maskedFields ?? []) field.style.setProperty(property, former);
@@ -35,6 +35,15 @@ export function maskSecrets(page: PageHelpers, isMasked: boolean): void {
     shared.maskedFields.set(field, field.style.getPropertyValue(property));
     field.style.setProperty(property, "disc", "important");
   }
+  if (shared.maskedFields.size === 0) return undefined;
+  // A frame from another site is drawn apart from its page, and a screenshot does not wait for it.
+  return new Promise((resolve) => {
+    let drawn = 0;
+    const onFrame = () => (++drawn > 3 ? resolve() : requestAnimationFrame(onFrame));
+    onFrame();
+    // A frame that is scrolled out of sight draws nothing.
+    setTimeout(resolve, 1_000);
+  });
 }
 
 export function readSecrets(page: PageHelpers): string[] {
