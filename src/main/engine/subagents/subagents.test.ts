@@ -89,9 +89,9 @@ test("a sub-agent that has read too much for its model goes on with its task", a
 });
 
 test.each([
-  ["that asks the person something", false, "denied"],
-  ["that runs a command", true, "error"],
-])("a sub-agent %s is stopped, and the others go on", async (_what, isApproved, status) => {
+  ["that asks the person something", false],
+  ["that runs a command", true],
+])("a sub-agent %s is stopped, and the others go on", async (_what, isApproved) => {
   const text = "So far, so good.";
   const { engine, request, seen, idle } = await openOffice(
     {
@@ -116,7 +116,7 @@ test.each([
   expect(linesOf(thread).slice(1)).toEqual([
     "tool spawn_agent done",
     "tool spawn_agent done",
-    `tool run_commands ${status}`,
+    "tool run_commands error",
     `assistant Done. | Subagent stopped. Partial output:\n${text}`,
   ]);
 });
