@@ -47,18 +47,19 @@ test("a message that is queued just after the end of the run is sent all the sam
   await seen(threadId, (state) => linesOf(state).includes("assistant Two."));
 });
 
-test("the person can send a later message of a queue that is paused", async () => {
+test("what is queued just after a stop waits for the person, who can send any of it", async () => {
   const { engine, request, seen, send, gateway } = await openTestEngine({
     replies: [working(closedGate().opened)],
   });
   const threadId = await engine.startThread(request({ prompt: "One" }));
   await seen(threadId, ({ items }) => items.length > 1);
+  await engine.stopThread(threadId);
   await send(threadId, "Two", { delivery: "queue" });
   await send(threadId, "Three", { delivery: "queue" });
-  await engine.stopThread(threadId);
-  const [, three] = (await engine.getThread(threadId))?.queue ?? [];
+  const { queue, queuePaused } = (await engine.getThread(threadId)) ?? {};
+  expect(queuePaused).toBe(true);
   gateway.answer({ text: "Third." });
-  await engine.sendQueuedMessageNow(threadId, three?.id ?? "");
+  await engine.sendQueuedMessageNow(threadId, queue?.[1]?.id ?? "");
   const thread = await seen(
     threadId,
     (state) => !state.running && linesOf(state).includes("assistant Third."),

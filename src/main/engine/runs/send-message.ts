@@ -29,6 +29,7 @@ export async function sendMessage(
     queueMessage(thread, request);
     // The run that it should wait for may have ended before the window knew.
     if (thread.state.ending === "done") drainQueue(context, thread);
+    else if (thread.state.ending && !thread.run) pauseQueue(thread);
     return;
   }
 
