@@ -27,6 +27,11 @@ test("what a schedule leaves out has its default", () => {
   });
 });
 
+test("a long cron expression keeps all of its times", () => {
+  const cronExpr = `${Array.from({ length: 50 }, (_, minute) => minute).join()} * * * *`;
+  expect(validateSchedule({ ...input, frequency: "cron", cronExpr })).toMatchObject({ value: { cronExpr } });
+});
+
 test.each([
   [null, "Invalid scheduled task data."],
   [{ ...input, name: " " }, "Enter a task name."],

@@ -24,7 +24,8 @@ export function validateSchedule(input: unknown): CheckedSchedule {
   if (prompt === "") return refuse(translate("core.schedules.errors.emptyPrompt"));
   const frequency = oneOf(["hourly", "daily", "weekly", "cron"], input.frequency);
   if (!frequency) return refuse(translate("core.schedules.errors.invalidFrequency"));
-  const cronExpr = text(input.cronExpr, 120);
+  // Not cut: the beginning of a list of minutes is another schedule.
+  const cronExpr = text(input.cronExpr);
   const cron = frequency === "cron" ? parseCronExpression(cronExpr) : undefined;
   if (cron && !cron.ok) return cron;
   if (input.mode === "full") return refuse(translate("core.schedules.errors.noFullAccess"));
