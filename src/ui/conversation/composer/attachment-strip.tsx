@@ -39,7 +39,9 @@ export function AttachmentStrip({ items, files, onRemove }: AttachmentStripProps
               <>
                 <AttachmentIcon kind={kind} />
                 <span className={styles.texts}>
-                  <span className={styles.name}>{name}</span>
+                  <span dir="auto" className={styles.name}>
+                    {name}
+                  </span>
                   <span className={styles.size}>{`${attachmentKindLabel(kind)} · ${size}`}</span>
                 </span>
               </>
@@ -59,7 +61,9 @@ export function AttachmentStrip({ items, files, onRemove }: AttachmentStripProps
       {files.map((path) => (
         <span key={path} className={styles.file} title={path}>
           <FileIcon size={13} />
-          <span className={styles.name}>{path.slice(path.lastIndexOf("/") + 1)}</span>
+          <span dir="auto" className={styles.name}>
+            {path.slice(path.lastIndexOf("/") + 1)}
+          </span>
         </span>
       ))}
       {preview?.dataUrl && (

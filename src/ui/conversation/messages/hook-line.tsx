@@ -21,7 +21,7 @@ export function HookLine({ item }: { readonly item: HookItem }) {
         <span className={styles.outcome}>
           {t(`panel.thread.${outcome}`, { event: hookEventLabel(item.event) })}:
         </span>
-        <code className={styles.command} title={command}>
+        <code dir="ltr" className={styles.command} title={command}>
           {command}
         </code>
         <span className={styles.duration}>{durationText(durationMs)}</span>

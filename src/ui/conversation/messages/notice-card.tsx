@@ -44,7 +44,7 @@ export function NoticeCard({ item, canContinue, onContinue, fallback }: NoticeCa
     >
       <AlertIcon size={16} className={styles.icon} />
       <div className={styles.texts}>
-        <strong>{heading}</strong>
+        <strong dir="auto">{heading}</strong>
         {hint && <p>{hint}</p>}
         {details && (
           <button
@@ -57,7 +57,7 @@ export function NoticeCard({ item, canContinue, onContinue, fallback }: NoticeCa
             {t("panel.thread.technicalDetails")}
           </button>
         )}
-        {details && isOpen && <pre>{details}</pre>}
+        {details && isOpen && <pre dir="auto">{details}</pre>}
         {isError && canContinue && <ContinueButtons onContinue={onContinue} fallback={fallback} />}
       </div>
     </div>

@@ -86,13 +86,17 @@ function Attachments({ item }: { readonly item: UserItem }) {
           title={`${attachmentKindLabel(kind)} · ${formatFileSize(size)}`}
         >
           <AttachmentIcon kind={kind} size={13} />
-          <span className={styles.name}>{name}</span>
+          <span dir="auto" className={styles.name}>
+            {name}
+          </span>
         </span>
       ))}
       {files.map((path) => (
         <span key={path} className={styles.attachment} title={path}>
           <FileIcon size={13} />
-          <span className={styles.name}>{baseName(path)}</span>
+          <span dir="auto" className={styles.name}>
+            {baseName(path)}
+          </span>
         </span>
       ))}
     </div>

@@ -62,7 +62,7 @@ export const ToolCard = memo(function ToolCard({ approval, ...answers }: ToolCar
         <StatusIcon item={item} icon={descriptor.icon} />
         <span className={styles.verb}>{status === "running" ? descriptor.active : descriptor.verb}</span>
         {detail && (
-          <span className={styles.detail} title={detail}>
+          <span dir="auto" className={styles.detail} title={detail}>
             {showHiddenCharacters(detail)}
           </span>
         )}
