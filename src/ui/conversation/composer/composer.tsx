@@ -232,6 +232,7 @@ export function Composer(props: ComposerProps) {
                 void addFiles([...(currentTarget.files ?? [])]);
                 // The same file can then be chosen again.
                 currentTarget.value = "";
+                field.current?.focus();
               }}
             />
           </div>
