@@ -232,9 +232,8 @@ export class PageOperations {
   async hideSecrets(text: string): Promise<string> {
     const { page } = this.tab;
     if (this.browser.handOvers.periods.length === 0 || page.hasFailed) return text;
-    const secrets = (await this.run(readSecrets, undefined)).filter(
-      ({ length }) => length >= minHiddenLength,
-    );
+    const inFrames = await this.use(() => page.runInEveryFrame(this.write(readSecrets, undefined)));
+    const secrets = (inFrames as string[][]).flat().filter(({ length }) => length >= minHiddenLength);
     return secrets
       .flatMap((secret) => [secret, JSON.stringify(secret).slice(1, -1)])
       .reduce((rest, secret) => rest.replaceAll(secret, hiddenText), text);

@@ -324,8 +324,8 @@ describe("what is the person's", () => {
       ),
     );
     const { page } = browser.manager.tab();
-    const typeEverywhere = async (text: string) => {
-      for (const y of [125, 20]) {
+    const type = async (inFrame: string, inPage: string) => {
+      for (const [y, text] of [[125, inFrame] as const, [20, inPage] as const]) {
         await page.click({ x: 60, y }, "left", 3);
         await page.insertText(text);
       }
@@ -337,19 +337,19 @@ describe("what is the person's", () => {
     };
     await expect.poll(isFrameFocused).toContain(true);
     browser.manager.beginHandOver({ threadId: "thread", reason: "" });
-    await typeEverywhere("Rosebud");
+    await type("Xanadu1", "Rosebud");
     browser.manager.endHandOver("thread");
     expect(await page.runInEveryFrame("document.querySelector('input').value")).toEqual([
       "Rosebud",
-      "Rosebud",
+      "Xanadu1",
     ]);
     expect(await browser.call("snapshot")).not.toContain("Rosebud");
-    expect(await browser.call("console")).not.toContain("Rosebud");
+    expect(await browser.call("console")).not.toMatch(/Rosebud|Xanadu1/);
     expect(await browser.call("evaluate", { code: "document.querySelector('input').value" })).toBe(
       '"[gizli]"',
     );
     const before = await browser.screenshot();
-    await typeEverywhere("Citizen");
+    await type("Charles", "Citizen");
     expect((await browser.screenshot()).png.equals(before.png)).toBe(true);
     expect(await browser.read("document.querySelector('input').style.webkitTextSecurity")).toBe("");
   });
