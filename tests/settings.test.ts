@@ -85,6 +85,26 @@ test("a search shows all that it finds, from the beginning, and keeps the rows t
   expect(await topOf(first)).toBeGreaterThan(await topOf(settings));
 });
 
+test("a letter can be typed at the moment when the search goes on to the rows out of sight", async ({
+  application,
+  gateway,
+}) => {
+  const settings = await openSettings(application.page, gateway);
+  const search = settings.getByRole("textbox", { name: "Search settings" });
+  await search.focus();
+  await search.evaluate(async () => {
+    const type = (letter: string) => document.execCommand("insertText", false, letter);
+    type("s");
+    // Once the page is free again, the search's timer has run out, and the next letter follows it at once.
+    const typed = new Promise((resolve) => setTimeout(() => resolve(type("h")), 160));
+    const end = performance.now() + 200;
+    while (performance.now() < end);
+    await typed;
+  });
+  await settings.getByRole("heading", { name: "About" }).waitFor();
+  expect(await search.inputValue()).toBe("sh");
+});
+
 test.for([
   { who: "an administrator", isAdmin: true, fields: 1 },
   { who: "nobody else", isAdmin: false, fields: 0 },

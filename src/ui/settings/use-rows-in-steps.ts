@@ -30,10 +30,8 @@ export function useRowsInSteps(
 
   useLayoutEffect(() => {
     if (progress.count >= progress.ids.length || !box.current) return;
-    const drawMore = () =>
-      setProgress((current) =>
-        current === progress ? { ...current, count: current.count + step } : current,
-      );
+    // From what is drawn: while an earlier step is pending, React would pass its older state to an updater.
+    const drawMore = () => setProgress({ ...progress, count: progress.count + step });
     if (box.current.scrollHeight <= box.current.clientHeight) return drawMore();
     const timer = setTimeout(
       () => startTransition(drawMore),
