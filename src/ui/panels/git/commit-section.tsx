@@ -82,7 +82,8 @@ function CommitForm({
 }) {
   const { t } = useLocale();
   const { activity, store } = repository;
-  const message = useStore(store, (state) => state.commitMessage);
+  const root = useStore(activity.store, ({ place }) => place?.root ?? "");
+  const message = useStore(store, ({ commitMessages }) => commitMessages.get(root) ?? "");
   const offersSuggestion = usePreference("commitMessageSuggestion");
   return (
     <>
@@ -91,7 +92,7 @@ function CommitForm({
         aria-label={t("panel.git.commitMessagePlaceholder")}
         placeholder={t("panel.git.commitMessagePlaceholder")}
         value={message}
-        onChange={({ target }) => store.set({ commitMessage: target.value })}
+        onChange={({ target }) => repository.writeMessage(root, target.value)}
       />
       <div className={details.buttons}>
         <ActionButton

@@ -34,6 +34,20 @@ test.each([
   expect(waiting().some(([name]) => name === "gitCommit")).toBe(isMade);
 });
 
+test("each folder keeps its own commit message until that is committed", async () => {
+  const { repository, answer, show } = await openRepository();
+  const messages = () => Object.fromEntries(repository.store.get().commitMessages);
+  const folder = repository.activity.store.get().place?.root ?? "";
+  repository.writeMessage(folder, "Fix it");
+  void repository.commit();
+  await answer("gitStatus", shown);
+  show("/other");
+  await answer("gitStatus", shown);
+  repository.writeMessage("/other", "Draft");
+  await answer("gitCommit", { ok: true, commit: "1a2b3c4" });
+  expect(messages()).toEqual({ [folder]: "", "/other": "Draft" });
+});
+
 test("a slow read of the pull request doesn't replace the one that was just created", async () => {
   const { repository, answer } = await openRepository();
   void repository.pullRequests.create({ title: "Fix", body: "", base: "" }, false);

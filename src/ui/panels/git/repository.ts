@@ -16,7 +16,8 @@ export interface RepositoryState {
   readonly status: GitStatus | undefined;
   /** The last push was rejected because the remote branch has other commits. */
   readonly offersForce: boolean;
-  readonly commitMessage: string;
+  /** By folder: what was written for one project must not be committed to another. */
+  readonly commitMessages: ReadonlyMap<string, string>;
   readonly isNamingBranch: boolean;
   readonly branchName: string;
 }
@@ -34,7 +35,7 @@ export class Repository {
   readonly store = createStore<RepositoryState>({
     status: undefined,
     offersForce: false,
-    commitMessage: "",
+    commitMessages: new Map(),
     isNamingBranch: false,
     branchName: "",
   });
@@ -87,16 +88,18 @@ export class Repository {
     });
   }
 
+  writeMessage(root: string, message: string): void {
+    this.store.set(({ commitMessages }) => ({ commitMessages: new Map(commitMessages).set(root, message) }));
+  }
+
   commit(): Promise<void> {
-    const message = this.store.get().commitMessage;
     return this.activity.run("commit", async ({ root }) => {
+      const message = this.store.get().commitMessages.get(root) ?? "";
       await this.requireShown(root, commitFacts);
       requireOk(await this.orvane.gitCommit({ root, message }));
-      return {
-        text: translate("panel.git.commitCreated"),
-        noticeMs: gitNoticeMs,
-        apply: () => this.store.set({ commitMessage: "" }),
-      };
+      // Also when the tab shows another folder by now.
+      this.writeMessage(root, "");
+      return { text: translate("panel.git.commitCreated"), noticeMs: gitNoticeMs };
     });
   }
 
@@ -111,7 +114,7 @@ export class Repository {
             : translate("panel.git.suggestionPreparedWithCost", { model, cost }),
         noticeMs: suggestionNoticeMs,
         isReadOnly: true,
-        apply: () => this.store.set({ commitMessage: message }),
+        apply: () => this.writeMessage(place.root, message),
       };
     });
   }
