@@ -5,6 +5,7 @@ import type { Locator, Page } from "playwright-core";
 import { expect } from "vitest";
 import { describeModel, syntheticModel } from "../src/main/core/dictation/testing/synthetic-model.ts";
 import { openFileServer } from "../src/main/core/testing/file-server.ts";
+import { closedGate } from "../tools/gateway/gate.ts";
 import { findBarriers } from "./support/accessibility.ts";
 import type { Application } from "./support/application.ts";
 import { messageBox } from "./support/connected-test.ts";
@@ -114,6 +115,38 @@ test("a task runs in the chosen project, and its approvals show all of a command
   await expect.poll(() => messageBox(quick).evaluate((box) => box === document.activeElement)).toBe(true);
   await pressShortcut(application);
   await isHidden(application);
+});
+
+test("an answer is unread only when it came while the quick chat was hidden", async ({
+  application,
+  gateway,
+}) => {
+  const quick = await quickWindow(application);
+  await pressShortcut(application);
+  await isShown(application);
+  const ask = async (question: string) => {
+    await button(quick, "New").click();
+    await messageBox(quick).fill(question);
+    await messageBox(quick).press("Enter");
+  };
+  gateway.answer({ text: "Read at once." });
+  await ask("Seen");
+  await quick.getByText("Read at once.").waitFor();
+  await button(quick, "Send").waitFor();
+
+  const hidden = closedGate();
+  gateway.answer({ text: "Still writing.", endsAfter: hidden.opened });
+  await ask("Unseen");
+  await quick.getByText("Still writing.").waitFor();
+  await pressShortcut(application);
+  await isHidden(application);
+  hidden.open();
+  const unread = () =>
+    application.page.evaluate(async () => {
+      const threads = await window.orvane.listThreads();
+      return threads.filter((thread) => thread.unread).map(({ title }) => title);
+    });
+  await expect.poll(unread).toEqual(["Unseen"]);
 });
 
 test("telemetry sends nothing until it is accepted, and then nothing of the person's", async ({

@@ -38,7 +38,7 @@ export type MenuCommandName =
 
 /** For one window alone. */
 type WindowCommandName =
-  `open-thread-${string}` | "quick-focus" | "window-fullscreen-on" | "window-fullscreen-off";
+  `open-thread-${string}` | "quick-focus" | "quick-hidden" | "window-fullscreen-on" | "window-fullscreen-off";
 
 /** For every window. */
 type StateCommandName =

@@ -7,6 +7,7 @@ import { type ApprovalRequest, mergeApprovals } from "../../../shared/threads/ap
 import { updatePreferenceStore } from "../../base/state/preferences.ts";
 import { createStore } from "../../base/state/store.ts";
 import { readStored, writeStored } from "../../base/state/stored-text.ts";
+import type { ShownTasks } from "../workbench/shown-tasks.ts";
 import { availableModes, initialState, pickQuickChatProject, targetProject } from "./quick-chat-state.ts";
 
 const lastProjectKey = "orvane.quick.lastProject";
@@ -14,10 +15,11 @@ const lastProjectKey = "orvane.quick.lastProject";
 export type QuickChatOperations = ReturnType<typeof createQuickChat>;
 
 /** The state of the quick-chat window and everything it can do. Every failure ends on its error line. */
-export function createQuickChat(orvane: Orvane) {
+export function createQuickChat(orvane: Orvane, shownTasks: ShownTasks) {
   const store = createStore(initialState);
   const focusRequests = new Emitter();
   let modelsError = "";
+  let isHidden = false;
 
   const showError = (error: unknown) => store.set({ error: errorMessage(error) });
 
@@ -44,6 +46,9 @@ export function createQuickChat(orvane: Orvane) {
     }));
   };
 
+  /** The task that the person sees here is not marked as unread when it ends. */
+  const updateShownTask = () => shownTasks.show(isHidden ? undefined : store.get().threadId);
+
   const addApprovals = (requests: readonly ApprovalRequest[]) =>
     store.set(({ approvals, threadId }) => {
       const own = requests.filter((request) => request.threadId === threadId);
@@ -65,8 +70,13 @@ export function createQuickChat(orvane: Orvane) {
     } else if (message.type === "command" && message.name === "quick-focus") {
       focusRequests.emit();
       store.set({ error: "" });
+      isHidden = false;
+      updateShownTask();
       refreshApprovals().catch(console.error);
       reload().catch(showError);
+    } else if (message.type === "command" && message.name === "quick-hidden") {
+      isHidden = true;
+      updateShownTask();
     } else if (message.type === "command" && ["prefs-changed", "policy-changed"].includes(message.name)) {
       reload().catch(showError);
     }
@@ -124,6 +134,7 @@ export function createQuickChat(orvane: Orvane) {
   /** Pushes that came before the task's id was known have been missed, so state and approvals are fetched. */
   const follow = async (threadId: string) => {
     store.set({ threadId, approvals: [] });
+    updateShownTask();
     const threadState = await orvane.getThread(threadId);
     if (threadState && store.get().threadId === threadId) store.set({ threadState });
     await refreshApprovals();
@@ -163,6 +174,7 @@ export function createQuickChat(orvane: Orvane) {
 
     newConversation(): void {
       store.set({ threadId: undefined, threadState: undefined, approvals: [], error: "" });
+      updateShownTask();
       focusRequests.emit();
     },
 

@@ -5,6 +5,7 @@ import { Notice } from "../../base/controls/notice.tsx";
 import { useAppearance } from "../../base/state/appearance.ts";
 import { LocaleProvider, useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
+import { createShownTasks } from "../workbench/shown-tasks.ts";
 import { QuickApproval } from "./quick-approval.tsx";
 import styles from "./quick-chat.module.css";
 import { createQuickChat, type QuickChatOperations } from "./quick-chat-operations.ts";
@@ -14,7 +15,7 @@ import { QuickPickers } from "./quick-pickers.tsx";
 
 /** Starts the floating window for a quick question or a new task, and returns what it shows. */
 export function openQuickChat() {
-  const chat = createQuickChat(window.orvane);
+  const chat = createQuickChat(window.orvane, createShownTasks(navigator.locks));
   void chat.open();
   return <QuickChatRoot chat={chat} />;
 }
