@@ -300,6 +300,14 @@ test("exported settings come back, except what the organisation has locked, and 
   await expect.poll(() => hasFocus(button(settings, "Import"))).toBe(true);
   expect(await stored(page)).toMatchObject({ editorTabSize: 8, dailyLimitUsd: 50 });
   expect((await store(page, { dailyLimitUsd: 1 })).dailyLimitUsd).toBe(50);
+
+  await settings.getByText("Task history").waitFor();
+  const imported = { orvaneSettings: 1, preferences: { locale: "de" } };
+  await writeFile(file, JSON.stringify(imported));
+  await button(settings, "Import").press("Enter");
+  await page.getByText("Aufgabenverlauf").waitFor();
+  await store(page, { locale: "en" });
+  await page.reload();
 });
 
 test("a row says so while the desktop lacks its service, and a refused shortcut is reported", async ({

@@ -13,14 +13,15 @@ import { useQuery } from "../use-query.ts";
 import styles from "./disk-usage.module.css";
 
 export function DiskUsage() {
-  const { t } = useLocale();
+  const { t, locale } = useLocale();
   const { toast } = useSettings();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the folders' names come in the language of the time
   const load = useCallback(async () => {
     const result = await window.orvane.dataUsage();
     if (result.ok) return result;
     toast("error", result.error);
     return undefined;
-  }, [toast]);
+  }, [toast, locale]);
   const { value: usage, isLoading, reload } = useQuery(load);
   const screenshotBytes = usage?.folders.find(({ key }) => key === "screens")?.bytes ?? 0;
 
