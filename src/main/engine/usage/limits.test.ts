@@ -1,6 +1,7 @@
 import { rename } from "node:fs/promises";
 import { expect, test } from "vitest";
 import { z } from "zod";
+import { closedGate } from "../../../../tools/gateway/gate.ts";
 import type { Reply } from "../../../../tools/gateway/reply.ts";
 import { defineTool } from "../../../agent/tools/define-tool.ts";
 import type { Model } from "../../../shared/account/models.ts";
@@ -104,10 +105,12 @@ test("after a limit, the queue goes on as soon as the person wants and the limit
   const { engine, settings, gateway, request, send, seen } = await openPricedEngine();
   await settings.setPreferences({ dailyLimitUsd: 1 });
   const arrived = gateway.nextRequest();
-  gateway.answer({ ...step(2), waitMs: 500 });
+  const queued = closedGate();
+  gateway.answer({ ...step(2), endsAfter: queued.opened });
   const threadId = await engine.startThread(request());
   await arrived;
   await send(threadId, "Two", { delivery: "queue" });
+  queued.open();
   await seen(threadId, ({ budgetHit, running }) => Boolean(budgetHit) && !running);
   await engine.resumeQueue(threadId);
   const { queue, queuePaused } = await seen(threadId, (state) =>
@@ -153,11 +156,13 @@ test("a spending limit that is set during a run counts the tasks of earlier star
     userData,
     gateway: first.gateway,
   });
-  gateway.answer({ ...step(2), waitMs: 500 }, { text: "Too much." });
+  const limited = closedGate();
+  gateway.answer({ ...step(2), endsAfter: limited.opened }, { text: "Too much." });
   const arrived = gateway.nextRequest();
   const threadId = await engine.startThread(request());
   await arrived;
   await settings.setPreferences({ dailyLimitUsd: 3 });
+  limited.open();
   const message = "Your daily spending limit is reached ($4.00 of $3.00).";
   expect((await idle(threadId)).items.at(-1)).toMatchObject({ text: expect.stringContaining(message) });
 });
