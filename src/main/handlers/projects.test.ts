@@ -18,6 +18,8 @@ async function openProjects({ isRunning = false } = {}) {
   const settings = await openTestStore();
   const mainWindow = () => (window.isOpen ? window : undefined);
   const relinked: string[][] = [];
+  const running: { readonly id: string; readonly projectPath: string }[] = [];
+  const stopped: string[] = [];
   const handlers = projectHandlers({
     settings,
     desktop,
@@ -29,11 +31,13 @@ async function openProjects({ isRunning = false } = {}) {
         if (!isRunning) relinked.push(paths);
         return !isRunning;
       },
+      runningThreads: () => running as never,
+      stopThread: async (id) => void stopped.push(id),
     },
   });
   const project = join(home, "app");
   await mkdir(project, { recursive: true });
-  return { handlers, settings, desktop, window, home, project, relinked };
+  return { handlers, settings, desktop, window, home, project, relinked, running, stopped };
 }
 
 test("a folder is added once, with the instructions that it brings along", async () => {
@@ -233,4 +237,12 @@ test.each([
     handlers.saveProjectEnvironment({ path: project, setupScript: undefined, actions }),
   ).rejects.toThrow(message);
   expect(desktop.messages).toEqual([]);
+});
+
+test("tasks of a project that is removed don't go on unseen", async () => {
+  const { handlers, settings, project, running, stopped } = await openProjects();
+  await settings.addProject(project);
+  running.push({ id: "own", projectPath: project }, { id: "other", projectPath: `${project}2` });
+  expect(await handlers.removeProject(project)).toMatchObject({ projects: [] });
+  expect(stopped).toEqual(["own"]);
 });

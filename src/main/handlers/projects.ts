@@ -16,7 +16,7 @@ import { saveEnvironment, saveLintLoop } from "./support/project-commands.ts";
 
 export interface ProjectServices extends ProjectPicker {
   readonly settings: SettingsStore;
-  readonly engine: Pick<Engine, "relinkProjectThreads">;
+  readonly engine: Pick<Engine, "relinkProjectThreads" | "runningThreads" | "stopThread">;
   readonly confirm: Confirm;
 }
 
@@ -60,6 +60,9 @@ export function projectHandlers(services: ProjectServices): Handlers<"projects">
       return settings.publicSettings();
     },
     async removeProject(path) {
+      // The sidebar no longer lists them, so nobody could answer or stop them there.
+      const running = engine.runningThreads().filter(({ projectPath }) => projectPath === path);
+      await Promise.all(running.map(({ id }) => engine.stopThread(id)));
       await settings.removeProject(path);
       return settings.publicSettings();
     },

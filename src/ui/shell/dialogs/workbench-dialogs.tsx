@@ -116,7 +116,11 @@ function DeleteThreads({ ids }: DialogOf<"delete-threads">) {
 
 function RemoveProject({ path }: DialogOf<"remove-project">) {
   const { t, store, projects, close } = useDialog();
-  const name = findProject(store.get(), path)?.name ?? path;
+  const state = store.get();
+  const name = findProject(state, path)?.name ?? path;
+  const running = [...state.threadStates.values()].filter(
+    (thread) => thread.running && thread.summary.projectPath === path,
+  ).length;
   return (
     <ConfirmDialog
       danger
@@ -125,6 +129,9 @@ function RemoveProject({ path }: DialogOf<"remove-project">) {
       body={
         <>
           <p>{t("wb.app.removeProjectBody", { name })}</p>
+          {running > 0 && (
+            <p className={styles.note}>{t("wb.app.deleteRunningTasksNote", { count: running })}</p>
+          )}
           <p className={styles.note}>{t("wb.app.removeProjectSafeNote")}</p>
         </>
       }
