@@ -48,6 +48,13 @@ test("each folder keeps its own commit message until that is committed", async (
   expect(messages()).toEqual({ [folder]: "", "/other": "Draft" });
 });
 
+test("a branch name that was begun in one folder is not offered in another", async () => {
+  const { repository, show } = await openRepository();
+  repository.store.set({ isNamingBranch: true, branchName: "fix-basket" });
+  show("/other");
+  expect(repository.store.get()).toMatchObject({ isNamingBranch: false, branchName: "" });
+});
+
 test("a slow read of the pull request doesn't replace the one that was just created", async () => {
   const { repository, answer } = await openRepository();
   void repository.pullRequests.create({ title: "Fix", body: "", base: "" }, false);

@@ -46,8 +46,9 @@ export class Repository {
   constructor(host: ActivityHost) {
     this.orvane = host.orvane;
     this.activity = new FolderActivity(host, {
-      reset: () => {
-        this.store.set({ status: undefined, offersForce: false });
+      reset: (isNewFolder) => {
+        const noBranchName = { isNamingBranch: false, branchName: "" };
+        this.store.set({ status: undefined, offersForce: false, ...(isNewFolder && noBranchName) });
         this.pullRequests.reset();
       },
       read: (root) => host.orvane.gitStatus(root),
