@@ -15,7 +15,7 @@ import { keyToCharacter, timeToText } from "./support/time-to-text.ts";
 const rounds = 3;
 const twoFramesMs = 34;
 const lines = ".view-lines";
-const names = ["a", "b", "c", "d", "e", "f"];
+const names = [..."abcdefghijkl"];
 
 const source = (name: string) =>
   Array.from(
