@@ -183,7 +183,8 @@ function runInPage(
   let title: string | undefined;
   let shownTitle: string | undefined;
   const keepTitle = () => {
-    if (title === undefined || document.title === shownTitle) return;
+    // A document takes no title before it has a head.
+    if (title === undefined || !document.head || document.title === shownTitle) return;
     document.title = title;
     shownTitle = document.title;
   };
