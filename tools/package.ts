@@ -5,6 +5,7 @@ import { parseArgs } from "node:util";
 import repository from "../package.json" with { type: "json" };
 import { isVersion } from "../src/main/core/updates/choose-update.ts";
 import { BuildFailure } from "./find-build.mjs";
+import { listMissingTranslations } from "./locales/check.ts";
 import { createArchive, writeFeed } from "./package/archive.ts";
 
 /**
@@ -32,6 +33,9 @@ export async function run(args: readonly string[]): Promise<void> {
   if (!isVersion(version))
     throw new BuildFailure(`"${version}" is no version, such as 1.2.0 or 1.2.0-beta.1.`);
   if (gateway && !URL.canParse(gateway)) throw new BuildFailure(`"${gateway}" is no address.`);
+  const missing = await listMissingTranslations();
+  if (missing.length > 0)
+    throw new BuildFailure(`Some texts have no translation; see "npm run worksheet":\n${missing.join("\n")}`);
   const privateKey = keyFile && (await readFile(keyFile, "utf8"));
 
   const archive = await createArchive(resolve(values.out), {

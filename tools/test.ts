@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import { ensureBuilt } from "./build.ts";
+import { listMissingTranslations } from "./locales/check.ts";
 
 const root = join(import.meta.dirname, "..");
 const programs = join(root, "node_modules/.bin");
@@ -30,6 +31,8 @@ export async function run(args: readonly string[]): Promise<void> {
 
   const checks = await Promise.all([types, lint, unused, tests]);
   for (const { hasPassed, output } of checks) if (!hasPassed && output) console.log(`\n${output.trim()}`);
+  const missing = await listMissingTranslations();
+  if (missing.length > 0) console.log(`\nTexts to translate before a release:\n${missing.join("\n")}`);
   console.log();
   for (const { name, hasPassed, seconds } of checks) {
     console.log(`${name.padEnd(6)} ${hasPassed ? "passed" : "FAILED"}  ${seconds.toFixed(1).padStart(5)} s`);

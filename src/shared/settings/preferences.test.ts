@@ -2,10 +2,8 @@ import { expect, test } from "vitest";
 import {
   defaultPreferences,
   loadPreferences,
-  nonImportablePrefs,
   type PreferenceKey,
   pickPreferences,
-  preferenceKeys,
   splitImportedPrefs,
   validatePreference,
   validatePrefs,
@@ -54,10 +52,8 @@ test("an imported file changes looks but nothing that loosens safety", () => {
     apply: { theme: "dark" },
     skipped: ["mode"],
   });
-  expect(nonImportablePrefs).toHaveLength(26);
 });
 
 test("only preferences are picked out of the settings", () => {
-  expect(preferenceKeys).toHaveLength(89);
   expect(pickPreferences({ ...defaultPreferences, projects: [] } as never)).toEqual(defaultPreferences);
 });

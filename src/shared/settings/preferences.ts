@@ -226,10 +226,6 @@ export const defaultPreferences = Object.fromEntries(
   preferenceKeys.map((key) => [key, preferenceSchema[key].default]),
 ) as unknown as Preferences;
 
-export const nonImportablePrefs: readonly PreferenceKey[] = preferenceKeys.filter(
-  (key) => preferenceSchema[key].isOwn,
-);
-
 /** Returns the value as it is stored, or undefined if it is invalid. */
 function validatePrefValue(spec: PreferenceSpec, value: unknown, shortcutCheck?: ShortcutCheck): unknown {
   switch (spec.kind) {

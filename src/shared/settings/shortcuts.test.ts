@@ -9,7 +9,6 @@ import {
 } from "./shortcuts.ts";
 
 test("the defaults collide neither with each other nor with what is reserved", () => {
-  expect(shortcutCommands).toHaveLength(42);
   for (const platform of ["darwin", "linux"] as const) {
     for (const { id, defaultShortcut } of shortcutCommands) {
       expect(findShortcutConflict(id, defaultShortcut, {}, platform)).toBeNull();

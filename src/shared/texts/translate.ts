@@ -22,7 +22,10 @@ export function translate<Key extends MessageKey>(
   key: Key,
   ...[parameters, locale = current]: [Key] extends [PlainMessageKey]
     ? [parameters?: Record<string, never>, locale?: LocaleCode]
-    : [parameters: ArgumentsOf<Key>, locale?: LocaleCode]
+    : [MessageKey] extends [Key]
+      ? // The key is unknown. With the arguments optional, the compiler's message names it.
+        [parameters?: object, locale?: LocaleCode]
+      : [parameters: ArgumentsOf<Key>, locale?: LocaleCode]
 ): string {
   return textFor(key, parameters as MessageParameters | undefined, locale, platform);
 }

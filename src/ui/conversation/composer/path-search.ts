@@ -1,10 +1,5 @@
-/** How well a path fits what was typed: 0 is best, -1 is no match. */
-export const fuzzyPathScore = (path: string, query: string): number => score(path, withoutSpaces(query));
-
-const withoutSpaces = (query: string): string => query.toLowerCase().replaceAll(/\s+/g, "");
-
-function score(path: string, query: string): number {
-  if (query === "") return 0;
+/** How well a path fits a query in small letters without spaces: 0 is best, -1 is no match. */
+function fuzzyPathScore(path: string, query: string): number {
   const text = path.toLowerCase();
   const nameStart = text.lastIndexOf("/") + 1;
   const inName = text.indexOf(query, nameStart);
@@ -34,11 +29,11 @@ const isBetter = (a: Match, b: Match): boolean =>
 
 /** The best matches, shorter paths first among equals. Only these are sorted: a project may have 50,000 files. */
 export function filterPaths(paths: readonly string[], query: string, limit = 50): readonly string[] {
-  const wanted = withoutSpaces(query);
+  const wanted = query.toLowerCase().replaceAll(/\s+/g, "");
   if (wanted === "") return paths.slice(0, limit);
   const best: Match[] = [];
   for (const path of paths) {
-    const match = { path, score: score(path, wanted) };
+    const match = { path, score: fuzzyPathScore(path, wanted) };
     const last = best[limit - 1];
     if (match.score < 0 || (last && !isBetter(match, last))) continue;
     let place = Math.min(best.length, limit - 1);
