@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   compileIgnorePatterns,
   defaultIgnorePatterns,
+  type IgnorePatterns,
   isIgnoredPath,
   relativeToRoot,
 } from "./ignore-patterns.ts";
@@ -31,6 +32,29 @@ test.each<[readonly string[], string, boolean]>([
   [["", "# a.txt", "!", "/"], "a.txt", false],
 ])("with %j, %s is kept from the agent: %s", (lines, path, expected) => {
   expect(isIgnoredPath(path, "/project", compileIgnorePatterns(lines))).toBe(expected);
+});
+
+/** With files that git tracks, one of them named like a place outside the project. */
+const withProject = (...lines: readonly string[]): IgnorePatterns => [
+  ...defaults,
+  "!mine.pem",
+  "notes*",
+  { lines, tracked: [".env.example", "config/.env", "home/ada/.env"] },
+];
+
+test.each([
+  [["*.log", "!keep.log"], "keep.log", false],
+  [["!.env*"], ".env.example", false],
+  [["!.env*"], "/project/src/../.env.example", false],
+  [["!.env*"], ".env", true],
+  [["!.ENV.example"], ".ENV.EXAMPLE", true],
+  [["!.env*"], "/home/ada/.env", true],
+  [["!.env*"], "../config/.env", true],
+  [["!notes.md"], "notes.md", true],
+  [["mine.pem"], "mine.pem", true],
+  [[".env.example", "!.env.example"], ".env.example", false],
+])("with %j in the project's own file, %s is kept from the agent: %s", (lines, path, expected) => {
+  expect(isIgnoredPath(path, "/project", compileIgnorePatterns(withProject(...lines)))).toBe(expected);
 });
 
 test("a pattern for folders holds for a folder itself only when it is one", () => {

@@ -1,6 +1,10 @@
 import { firstPart } from "../../../agent/tools/cut-text.ts";
 import type { ReviewResult } from "../../../shared/projects/code-review.ts";
-import { compileIgnorePatterns, isIgnoredPath } from "../../../shared/projects/ignore-patterns.ts";
+import {
+  compileIgnorePatterns,
+  type IgnorePatterns,
+  isIgnoredPath,
+} from "../../../shared/projects/ignore-patterns.ts";
 import { reviewModelId } from "../../../shared/projects/review-model.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { loadReview } from "../../workspace/git/load-review.ts";
@@ -50,7 +54,7 @@ export async function reviewChanges(
   return { findings: review.findings, modelId, costUsd: answer.costUsd, diffTruncated };
 }
 
-async function readChanges(folder: string, ignorePatterns: readonly string[]) {
+async function readChanges(folder: string, ignorePatterns: IgnorePatterns) {
   const rules = compileIgnorePatterns(ignorePatterns);
   const [review, staged] = await Promise.all([
     loadReview(folder),

@@ -1,4 +1,5 @@
 import { costUsd, formatMoney } from "../../../shared/account/money.ts";
+import type { IgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { GatewayAccess } from "../../core/gateway/ask-gateway.ts";
 import { accessInUse } from "../../core/gateway/read-for-connection.ts";
@@ -20,7 +21,7 @@ export interface SideWork {
   /** The cost counts towards its budget. */
   readonly thread?: LiveThread;
   /** What agents may not see in the folder. */
-  readonly ignorePatterns: readonly string[];
+  readonly ignorePatterns: IgnorePatterns;
 }
 
 export interface SideWorkTexts {

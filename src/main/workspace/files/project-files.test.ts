@@ -36,6 +36,8 @@ test("a folder lists its folders first and marks what agents don't see", async (
 test("the files of a repository are those that git takes and that are there", async () => {
   const project = await temporaryRepository({
     ".gitignore": "*.log\n",
+    ".tavrinoignore": "!.env*",
+    ".env.example": "",
     "a b\n.txt": "",
     "ğ.txt": "",
     "gone.txt": "",
@@ -45,7 +47,9 @@ test("the files of a repository are those that git takes and that are there", as
   await runChild("rm", [join(project, "gone.txt")]);
   await writeFiles(project, { "x.log": "", "new.txt": "", ".env": "", "packages/app/c.ts": "" });
   expect((await listFiles(project, prefs)).toSorted()).toEqual([
+    ".env.example",
     ".gitignore",
+    ".tavrinoignore",
     "a b\n.txt",
     "new.txt",
     "packages/app/a.ts",

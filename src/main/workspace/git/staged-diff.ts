@@ -1,5 +1,9 @@
 import { firstPart } from "../../../agent/tools/cut-text.ts";
-import { compileIgnorePatterns, isIgnoredPath } from "../../../shared/projects/ignore-patterns.ts";
+import {
+  compileIgnorePatterns,
+  type IgnorePatterns,
+  isIgnoredPath,
+} from "../../../shared/projects/ignore-patterns.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { diffFormat } from "./parse-diff.ts";
 import { type GitOptions, runGit } from "./run-git.ts";
@@ -7,7 +11,7 @@ import { type GitOptions, runGit } from "./run-git.ts";
 /** What is staged, for a model to read: without the files that agents may not see. */
 export async function stagedDiffForMessage(
   folder: string,
-  ignorePatterns: readonly string[],
+  ignorePatterns: IgnorePatterns,
   maxLength = 14_000,
 ): Promise<string> {
   const rules = compileIgnorePatterns(ignorePatterns);

@@ -1,4 +1,5 @@
 /** The guard's entry points, which need the disk. Everything else in this folder is pure. */
+import type { IgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import { hasDangerousGitConfig } from "../git/known-repositories.ts";
 import { isSafeUnderPlan } from "./checks/approved-plan.ts";
@@ -52,5 +53,5 @@ export const findMoveRefusal = (
   judged((disk) => moveRefusal(from, to, options, placeOf(options.cwd, disk, options)));
 
 /** Whether the person hides the file from agents. */
-export const isKeptFromAgents = (path: string, cwd: string, patterns: readonly string[]): Promise<boolean> =>
+export const isKeptFromAgents = (path: string, cwd: string, patterns: IgnorePatterns): Promise<boolean> =>
   judged((disk) => isPrivate(path, privateFilesOf(patterns), placeOf(cwd, disk)));

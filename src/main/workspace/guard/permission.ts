@@ -1,3 +1,4 @@
+import type { IgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
 import type { McpToolOrigin } from "../../../shared/settings/mcp-names.ts";
 import type { ArgumentsOf, MessageKey, PlainMessageKey } from "../../../shared/texts/message-types.ts";
 import { translate } from "../../../shared/texts/translate.ts";
@@ -18,7 +19,7 @@ export interface PermissionOptions {
   readonly blockList?: readonly string[];
   /** Folders that no agent may touch. */
   readonly protectedPaths?: readonly string[];
-  readonly orvaneIgnorePatterns?: readonly string[];
+  readonly orvaneIgnorePatterns?: IgnorePatterns;
   readonly blockedSites?: readonly string[];
   /** Folders that the person named in the last message. */
   readonly namedPaths?: readonly string[];

@@ -1,11 +1,13 @@
 import { lstat, readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { defaultIgnorePatterns } from "../../../../shared/projects/ignore-patterns.ts";
+import { defaultIgnorePatterns, type IgnorePatterns } from "../../../../shared/projects/ignore-patterns.ts";
+import { runGit } from "../../git/run-git.ts";
 
 /** In a project's root they list what the agent may not see. */
 export const ignoreFileNames: readonly string[] = [".tavrinoignore", ".orvaneignore"];
 
 const maxBytes = 128_000;
+const maxListBytes = 256_000;
 
 const known = new Map<string, { readonly mtimeMs: number; readonly lines: readonly string[] }>();
 
@@ -13,12 +15,23 @@ const known = new Map<string, { readonly mtimeMs: number; readonly lines: readon
 export async function ignorePatternsFor(
   configured: readonly string[] = defaultIgnorePatterns,
   ...roots: readonly string[]
-): Promise<readonly string[]> {
-  const files = [...new Set(roots)]
-    .filter(Boolean)
-    .flatMap((root) => ignoreFileNames.map((name) => join(root, name)));
-  const lines = await Promise.all(files.map(readIgnoreFile));
-  return [...configured, ...lines.flat()];
+): Promise<IgnorePatterns> {
+  const own = await Promise.all([...new Set(roots)].filter(Boolean).map(readIgnoreFiles));
+  return [...configured, ...own.filter(({ lines }) => lines.length > 0)];
+}
+
+async function readIgnoreFiles(root: string) {
+  const lines = (await Promise.all(ignoreFileNames.map((name) => readIgnoreFile(join(root, name))))).flat();
+  const showsFiles = lines.some((line) => line.startsWith("!"));
+  return { lines, tracked: showsFiles ? await listTracked(root) : [] };
+}
+
+/** Lists more than what the default patterns hide, but hardly ever much. */
+async function listTracked(root: string): Promise<readonly string[]> {
+  const patterns = defaultIgnorePatterns.map((pattern) => `:(icase)*${pattern}*`);
+  const { stdout } = await runGit(root, ["ls-files", "-z", "--", ...patterns], { maxBytes: maxListBytes });
+  // The last one is empty, or cut.
+  return stdout.toString().split("\0").slice(0, -1);
 }
 
 /** A link could lead anywhere, so only a file that lies there itself counts. */

@@ -2,6 +2,7 @@
 import { isRecord } from "../../../../shared/is-record.ts";
 import {
   compileIgnorePatterns,
+  type IgnorePatterns,
   type IgnoreRule,
   isIgnoredPath,
 } from "../../../../shared/projects/ignore-patterns.ts";
@@ -13,7 +14,7 @@ const maxPathLength = 4_096;
 const maxColons = 50;
 
 /** Works on strings, arrays and records; the result has the same shape. */
-export function filterIgnoredResult(value: unknown, root: string, patterns: readonly string[]): unknown {
+export function filterIgnoredResult(value: unknown, root: string, patterns: IgnorePatterns): unknown {
   const rules = compileIgnorePatterns(patterns);
   return rules.length === 0 ? value : filtered(value, root, rules, 0);
 }

@@ -166,9 +166,8 @@ test("patterns come from the settings and from each root's own files", async () 
   await writeFile(join(root, "src", ".orvaneignore"), "b.txt");
   expect(await ignorePatternsFor(["x"], root, "", join(root, "src"), root)).toEqual([
     "x",
-    "a.txt",
-    "!.env.example",
-    "b.txt",
+    { lines: ["a.txt", "!.env.example"], tracked: [] },
+    { lines: ["b.txt"], tracked: [] },
   ]);
   expect(await ignorePatternsFor(undefined, join(root, "docs"))).toEqual(defaultIgnorePatterns);
 

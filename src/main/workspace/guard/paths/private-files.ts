@@ -1,8 +1,9 @@
 import { isRecord } from "../../../../shared/is-record.ts";
-import { memoize } from "../../../../shared/memoize.ts";
+import { memoizeLatest } from "../../../../shared/memoize.ts";
 import { isInside, relativeQuickly } from "../../../../shared/node/paths.ts";
 import {
   compileIgnorePatterns,
+  type IgnorePatterns,
   type IgnoreRule,
   isIgnoredPath,
 } from "../../../../shared/projects/ignore-patterns.ts";
@@ -16,12 +17,13 @@ export interface PrivateFiles {
 }
 
 /** Compiles the patterns of files that are hidden from the agent. */
-export const privateFilesOf = (patterns: readonly string[]): PrivateFiles => compiled(patterns.join("\n"));
+export const privateFilesOf = (patterns: IgnorePatterns): PrivateFiles => compiled(JSON.stringify(patterns));
 
 // Each command that an agent runs asks for the same few.
-const compiled = memoize((patterns: string): PrivateFiles => {
-  const lines = patterns.split("\n");
-  const parts = lines
+const compiled = memoizeLatest((json: string): PrivateFiles => {
+  const patterns: IgnorePatterns = JSON.parse(json);
+  const parts = patterns
+    .flatMap((pattern) => (typeof pattern === "string" ? pattern : pattern.lines))
     .filter((line) => /^\s*[^!#\s]/.test(line))
     .map((line) =>
       line
@@ -31,8 +33,8 @@ const compiled = memoize((patterns: string): PrivateFiles => {
     )
     .map((texts) => texts.reduce((longest, text) => (text.length > longest.length ? text : longest), ""));
   const quickFilter = parts.map((text) => text.replace(/[^\p{L}\p{N}_ ]/gu, "\\$&")).join("|");
-  return { rules: compileIgnorePatterns(lines), quickFilter: new RegExp(quickFilter || "$^") };
-});
+  return { rules: compileIgnorePatterns(patterns), quickFilter: new RegExp(quickFilter || "$^") };
+}, 16);
 
 /** Whether the path, or the file that it links to, is hidden from the agent. */
 export function isPrivate(path: string, files: PrivateFiles, place: Place): boolean {
