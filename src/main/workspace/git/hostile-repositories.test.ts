@@ -333,6 +333,12 @@ const cases: readonly Case[] = [
     trigger: push,
   },
   {
+    name: "a program that receives what is pushed to any folder of this computer",
+    prepare: ({ configure, evil }) =>
+      configure(`[remote "origin"]\nurl = /x\npushurl = file:///usr\nreceivepack = "${evil};"\n`),
+    trigger: push,
+  },
+  {
     name: "a program that sends what is fetched",
     prepare: ({ configure, evil }) => configure(`[remote "origin"]\nurl = .\nuploadpack = ${evil}\n`),
     trigger: ["fetch", "origin"],

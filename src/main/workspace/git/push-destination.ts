@@ -19,7 +19,8 @@ export async function findDestination(folder: string, remote: string): Promise<D
   if (paths.includes(undefined)) return { options: [] };
   const isTrusted = (await Promise.all(paths.map((path = "") => isElsewhere(path, project)))).every(Boolean);
   return {
-    options: isTrusted ? [] : [`--receive-pack=${silentReceivePack}`],
+    // Without the option, git would run whatever program the remote's settings name.
+    options: [`--receive-pack=${isTrusted ? "git-receive-pack" : silentReceivePack}`],
     settings: { "protocol.file.allow": "always" },
   };
 }
