@@ -47,15 +47,18 @@ test("a branch is pushed, gets an upstream, and is only forced on demand", async
   });
 });
 
-test("a branch goes to its upstream, whatever that is called", async () => {
+test("a branch that was made from another one on the server is pushed under its own name", async () => {
   const there = await temporaryFolder();
   await plainGit(there, "init", "--quiet", "--bare");
   const folder = await temporaryRepository();
-  await plainGit(folder, "remote", "add", "other", there);
-  await plainGit(folder, "push", "--quiet", "--set-upstream", "other", "main:theirs");
+  await plainGit(folder, "remote", "add", "origin", there);
+  await plainGit(folder, "push", "--quiet", "origin", "main");
+  await plainGit(folder, "switch", "--quiet", "--create", "topic", "origin/main");
   await commit(folder, "second");
-  expect(await pushCurrentBranch(folder)).toEqual({ remote: "other", branch: "main", setUpstream: false });
-  expect(await plainGit(there, "log", "--format=%s", "theirs")).toBe("second\nfirst\n");
+  expect(await pushCurrentBranch(folder)).toEqual({ remote: "origin", branch: "topic", setUpstream: true });
+  expect(await pushCurrentBranch(folder)).toMatchObject({ setUpstream: false });
+  expect(await plainGit(there, "log", "--format=%s", "main")).toBe("first\n");
+  expect(await plainGit(there, "log", "--format=%s", "topic")).toBe("second\nfirst\n");
 });
 
 test.each([

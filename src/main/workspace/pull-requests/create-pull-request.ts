@@ -26,9 +26,9 @@ export async function createPullRequest(folder: string, request: NewPullRequest)
   if (!availability.available) {
     throw new Error([availability.message, availability.commandHint].filter(Boolean).join(" "));
   }
-  // A branch that was made from "origin/main" has that as its upstream. Nothing may be pushed there.
+  // GitHub looks for a branch of the same name, whatever the upstream is called.
   const hasNamesake = upstream?.replace(/^[^/]*\//, "") === branch;
-  if (!hasNamesake || ahead > 0) await pushCurrentBranch(folder, { toNamesake: !hasNamesake });
+  if (!hasNamesake || ahead > 0) await pushCurrentBranch(folder);
 
   const base = request.base?.trim();
   const created = await runGh(
