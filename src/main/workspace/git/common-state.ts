@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { lstat, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { addAll } from "./add-all.ts";
 import { type GitOptions, runGit, runGitChecked } from "./run-git.ts";
 
 /** A per-worktree ref, which is deleted with the worktree. */
@@ -14,7 +15,7 @@ const ref = "refs/worktree/common";
 export async function recordCommonState(worktree: string, paths: readonly string[] = []): Promise<void> {
   await withOwnIndex(async (options) => {
     await runGitChecked(worktree, ["read-tree", "HEAD"], options);
-    await runGitChecked(worktree, ["add", "--all", ...paths], options);
+    await addAll(worktree, paths, options);
     const tree = (await runGitChecked(worktree, ["write-tree"], options)).toString().trim();
     await runGitChecked(worktree, ["update-ref", ref, tree]);
   });

@@ -296,14 +296,31 @@ test("a conflict is shown against the own side, and accepted as it was solved", 
   await writeFiles(folder, { "a.txt": "ours\n" });
   await plainGit(folder, "commit", "--quiet", "--all", "--message=ours");
   await expect(plainGit(folder, "merge", "other")).rejects.toThrow();
+  await writeFiles(folder, { "new.txt": "" });
+  const acceptAll = () => stageOrRevertAll(folder, { action: "accept", trash });
+  const unresolved = "because the merge conflict in a.txt is not resolved yet";
+  await expect(settle(folder, "accept", await reviewed(folder, "a.txt"))).rejects.toThrow(unresolved);
+  await expect(acceptAll()).rejects.toThrow(unresolved);
+  await settle(folder, "accept", await reviewed(folder, "new.txt"));
+
   await writeFiles(folder, { "a.txt": "both\n" });
   const file = await reviewed(folder, "a.txt");
   expect(file.hunks[0]?.lines).toEqual(["-ours", "+both"]);
   await expect(settle(folder, "accept", file, 0)).rejects.toThrow("then accept the whole file");
-  expect((await repositoryStatus(folder))?.staged).toEqual([]);
+  expect((await repositoryStatus(folder))?.staged).toMatchObject([{ path: "new.txt" }]);
   await expect(commitStaged(folder, "Both")).rejects.toThrow("because you have unmerged files");
   await settle(folder, "accept", file);
-  expect(await staged(folder)).toBe("M\ta.txt\n");
+  expect(await staged(folder)).toBe("M\ta.txt\nA\tnew.txt\n");
+});
+
+test("a file outside the folders of a sparse checkout is accepted like any other", async () => {
+  const folder = await temporaryRepository({ "in/a.txt": "", "out/b.txt": "", "out/c.txt": "" });
+  await plainGit(folder, "sparse-checkout", "set", "in");
+  await writeFiles(folder, { "out/b.txt": "new", "new/d.txt": "", "new/e.txt": "", "in/f.txt": "" });
+  await settle(folder, "accept", await reviewed(folder, "new/d.txt"));
+  expect(await staged(folder)).toBe("A\tnew/d.txt\n");
+  await stageOrRevertAll(folder, { action: "accept", trash });
+  expect(await staged(folder)).toBe("A\tin/f.txt\nA\tnew/d.txt\nA\tnew/e.txt\nM\tout/b.txt\n");
 });
 
 test("a conflict that is solved with the own side can still be accepted", async () => {

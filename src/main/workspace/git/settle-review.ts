@@ -4,6 +4,7 @@ import { basename, dirname, join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { DiffHunk } from "../../../shared/projects/changes.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { addAll } from "./add-all.ts";
 import { foldersAbove, toInput, toName } from "./file-names.ts";
 import { listUntracked, readNewFile } from "./load-review.ts";
 import { makePlace, nothingHeld, removeEmptyFolders } from "./make-place.ts";
@@ -11,6 +12,7 @@ import { decodeText, diffFormat, diffSettings, type HunkDiff, parseDiff } from "
 import { preservingPermissions } from "./preserve-permissions.ts";
 import { findProjectEntry, type ProjectEntry } from "./project-entry.ts";
 import { runGitChecked } from "./run-git.ts";
+import { findUnresolved } from "./unresolved-conflicts.ts";
 
 export interface Verdict {
   readonly action: "accept" | "reject";
@@ -37,7 +39,7 @@ export async function stageOrRevertHunk(folder: string, verdict: HunkVerdict): P
   if (isNew && action === "reject") await discard(folder, entry, trash);
   else if (shown?.patch && action === "accept") await stagePatch(folder, path, shown.patch);
   else if (shown?.patch) await revertHunk(folder, entry, shown.patch, trash);
-  else if (action === "accept") await runGitChecked(folder, [...literally, "add", "--all", "--", path]);
+  else if (action === "accept") await accept(folder, [path]);
   else await revert(folder, path, trash);
 }
 
@@ -53,11 +55,7 @@ export async function stageOrRevertAll(
   const untracked = await listUntracked(folder);
   const listed = new Set(shownPaths ?? untracked);
   if (action === "accept") {
-    const paths = untracked.every((path) => listed.has(path)) ? ["."] : [...listed];
-    const add = ["add", "--all", "--pathspec-from-file=-", "--pathspec-file-nul"];
-    // Without any path git would add everything.
-    if (paths.length > 0)
-      await runGitChecked(folder, [...literally, ...add], { input: toInput(paths.map(toName)) });
+    await accept(folder, untracked.every((path) => listed.has(path)) ? ["."] : [...listed]);
     return;
   }
   // Another repository in the folder isn't part of any review.
@@ -68,6 +66,19 @@ export async function stageOrRevertAll(
     const newFiles = (await listUntracked(folder)).filter((path) => shown.has(path) && isWanted(path));
     for (const path of newFiles) await discard(folder, await findProjectEntry(folder, path), trash);
   }
+}
+
+async function accept(folder: string, paths: readonly string[]): Promise<void> {
+  if (paths.length === 0) return;
+  const unresolved = await findUnresolved(folder);
+  const files = paths.includes(".") ? unresolved : unresolved.filter((path) => paths.includes(path));
+  if (files.length > 0)
+    throw new Error(translate("core.git.errors.acceptInConflict", { file: files.join(", ") }));
+  await addAll(folder, ["--pathspec-from-file=-", "--pathspec-file-nul"], {
+    input: toInput(paths.map(toName)),
+    // Paths are not patterns: "a*.txt" is one file.
+    env: { GIT_LITERAL_PATHSPECS: "1" },
+  });
 }
 
 /** As when git deletes a file, the folders that it leaves empty go with it. */

@@ -109,3 +109,13 @@ test("what both sides have already is no obstacle, and is not applied again", as
   expect(await apply()).toBe(4);
   expect(await status(top)).toBe(" M a.txt\n M b.txt\n D gone.txt\n?? new\n");
 });
+
+test("a worktree with a part of the files brings back what lies outside of that, and deletes nothing", async () => {
+  const { top, worktree, apply } = await withWorktree({ "in/a.txt": "1\n", "out/b.txt": "1\n" });
+  await plainGit(worktree, "sparse-checkout", "set", "in");
+  await writeFiles(worktree, { "new/c.txt": "1\n" });
+  expect(await apply()).toBe(1);
+  await writeFiles(worktree, { "new/d.txt": "1\n" });
+  expect(await apply()).toBe(1);
+  expect(await status(top)).toBe("?? new/c.txt\n?? new/d.txt\n");
+});

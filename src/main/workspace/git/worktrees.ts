@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { translate } from "../../../shared/texts/translate.ts";
 import { lastLines } from "../program-messages.ts";
+import { addAll } from "./add-all.ts";
 import { changedSinceCommonState, findCommonBase, recordCommonState } from "./common-state.ts";
 import { toName } from "./file-names.ts";
 import { listUntracked } from "./load-review.ts";
@@ -49,7 +50,7 @@ export async function applyWorktreeChanges(project: string, worktree: string, ba
   const [target, source] = await Promise.all([findTopFolder(project), findTopFolder(worktree)]);
   const repositories = await findNewRepositories(source, base);
   const paths = ["--", ".", ...repositories.map((path) => `:(exclude,literal)${path}`)];
-  await runGitChecked(source, ["add", "--all", ...paths]);
+  await addAll(source, paths);
   const changedFrom = async (tree: string) =>
     toNames(await runGitChecked(source, ["diff-index", "--cached", ...namesOnly, tree, ...paths]));
   const differing = await changedFrom(base);
