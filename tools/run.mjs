@@ -12,7 +12,7 @@ setInterval(() => {
   if (process.ppid !== parent) process.kill(process.pid, "SIGTERM");
 }, 500).unref();
 
-setUp(name);
+setUp(name, args);
 try {
   const { run } = name === "start" ? await import("./start.mjs") : await importTypeScript(`./${name}.ts`);
   await run(args);

@@ -3,6 +3,7 @@
 import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { delimiter, join } from "node:path";
+import { chosenTests } from "./chosen-tests.mjs";
 import { findMissingPrograms } from "./missing-programs.mjs";
 
 const root = join(import.meta.dirname, "..");
@@ -15,7 +16,14 @@ const oldestNode = [20, 19];
  */
 
 /** @type {readonly Need[]} */
+const toUnitTest = [
+  { oneOf: ["git"], packages: ["git"] },
+  { oneOf: ["rg"], packages: ["ripgrep"] },
+];
+
+/** @type {readonly Need[]} */
 const toStart = [
+  ...toUnitTest,
   {
     oneOf: [
       process.env.TAVRINO_BROWSER || "chromium",
@@ -26,8 +34,6 @@ const toStart = [
     ],
     packages: ["chromium", "chromium-sandbox"],
   },
-  { oneOf: ["git"], packages: ["git"] },
-  { oneOf: ["rg"], packages: ["ripgrep"] },
   // The speech engine links to it.
   {
     oneOf: ["x86_64-linux-gnu/", "aarch64-linux-gnu/", "../lib64/", ""].map(
@@ -107,6 +113,7 @@ const needsByCommand = {
   drive: [...toStart, ...toStartWithoutDisplay, ...toDrive],
   bench: [...toStart, ...toTest],
   test: [...toStart, ...toTest],
+  unit: toUnitTest,
   "test-windows": [...toStartWithoutDisplay, ...toTestWindows],
 };
 
@@ -123,14 +130,18 @@ const extraPackageFolders = {
  * Ends the process with an explanation when something is missing that it can't install.
  *
  * @param {string} command
+ * @param {readonly string[]} args What `npm run` got for it.
  */
-export function setUp(command) {
+export function setUp(command, args) {
   requireNode();
   installNpmPackages(root, command !== "start");
-  for (const [folder, commands] of Object.entries(extraPackageFolders)) {
-    if (commands.includes(command)) installNpmPackages(join(root, folder));
+  const chosen = command === "test" ? chosenTests(args) : undefined;
+  if (chosen?.useApplication !== false) {
+    for (const [folder, commands] of Object.entries(extraPackageFolders)) {
+      if (commands.includes(command)) installNpmPackages(join(root, folder));
+    }
   }
-  const needs = needsByCommand[command] ?? [];
+  const needs = chosen?.usePrograms === false ? toUnitTest : (needsByCommand[command] ?? []);
   const { platform } = process;
   if ((platform === "darwin" || platform === "win32") && needs.length > 0) {
     const missing = findMissingPrograms(platform, process.env, existsSync);

@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import { ensureBuilt } from "./build.ts";
+import { chosenTests } from "./chosen-tests.mjs";
 import { listMissingTranslations } from "./locales/check.ts";
 
 const root = join(import.meta.dirname, "..");
@@ -24,7 +25,8 @@ export async function run(args: readonly string[]): Promise<void> {
     `--colors=${process.stdout.isTTY ? "force" : "off"}`,
   ]);
   const unused = check("Unused", ["knip", "--no-progress"]);
-  const tests = ensureBuilt().then(
+  const built = chosenTests(args).useApplication ? ensureBuilt() : Promise.resolve();
+  const tests = built.then(
     () => check("Tests", ["vitest", "run", ...args], "shown"),
     (error: Error): Check => ({ name: "Build", hasPassed: false, seconds: 0, output: error.message }),
   );
