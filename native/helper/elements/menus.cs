@@ -84,9 +84,10 @@ namespace Tavrino
                 "no menu item \"" + title + "\"; items here: " + string.Join(", ", names.Where(name => name != "")));
         }
 
+        /// <summary>In Turkish, "I" and "ı", and "İ" and "i" are pairs.</summary>
         static string NormTitle(string title)
         {
-            return title.Replace("&", "").Replace("…", "...").Trim().ToLowerInvariant();
+            return title.Replace("&", "").Replace("…", "...").Trim().Replace('İ', 'I').ToLowerInvariant().Replace('ı', 'i');
         }
 
         static List<AutomationElement> ItemsUnder(AutomationElement element)

@@ -110,5 +110,12 @@ async function readLabel(use: WindowUse, target: WindowTarget, element: number):
   return item.label;
 }
 
+/** As in the helper. In Turkish, "I" and "ı", and "İ" and "i" are pairs. */
 const normalTitle = (title: string): string =>
-  title.replaceAll("&", "").replaceAll("…", "...").trim().toLowerCase();
+  title
+    .replaceAll("&", "")
+    .replaceAll("…", "...")
+    .trim()
+    .toLowerCase()
+    .replaceAll("\u0307", "")
+    .replaceAll("ı", "i");

@@ -16,7 +16,13 @@ export function createQueries() {
   type Fields = Readonly<Record<string, unknown>>;
   const isPattern = (query: unknown) => typeof query === "string" || query instanceof RegExp;
   const fieldsOf = (query: unknown) => (isPattern(query) ? { text: query } : (query ?? {})) as Fields;
-  const isSame = (one: unknown, other: unknown) => String(one).toLowerCase() === String(other).toLowerCase();
+  // In Turkish, "I" and "ı", and "İ" and "i" are pairs.
+  const fold = (text: unknown) =>
+    String(text)
+      .toLowerCase()
+      .replace(/\u0307/g, "")
+      .replace(/ı/g, "i");
+  const isSame = (one: unknown, other: unknown) => fold(one) === fold(other);
   const roleOf = ({ role }: Fields) => (role ? String(role).toLowerCase().replace(/^ax/, "") : undefined);
 
   function passes(pattern: unknown, value: unknown): boolean {
@@ -24,7 +30,7 @@ export function createQueries() {
     if (value == null) return false;
     // Unlike `test`, `search` doesn't go on from where a pattern with the flag "g" last matched.
     if (pattern instanceof RegExp) return String(value).search(pattern) >= 0;
-    return String(value).toLowerCase().includes(String(pattern).toLowerCase());
+    return fold(value).includes(fold(pattern));
   }
 
   function find(elements: readonly ScriptElement[], query: unknown): ScriptElement[] {

@@ -30,7 +30,7 @@ afterAll(() => shell.close());
 const elements = [
   { id: 1, role: "Window", label: "Untitled" },
   { id: 2, role: "Button", label: "OK", actions: ["Press"], enabled: true },
-  { id: 3, role: "Button", label: "Cancel", actions: ["Press"], enabled: false },
+  { id: 3, role: "Button", label: "Cancel (İPTAL)", actions: ["Press"], enabled: false },
   { id: 4, role: "TextField", value: "Hello there", focused: true },
 ];
 const notes: ScriptCallHandler = async (method, args) => {
@@ -64,7 +64,7 @@ test.each([
     inNotes("await w.findOne('Save')"),
     {
       error:
-        'nothing matches Save in notes. Window: "Untitled". Headings, buttons and links here: "OK", "Cancel".',
+        'nothing matches Save in notes. Window: "Untitled". Headings, buttons and links here: "OK", "Cancel (İPTAL)".',
     },
   ],
   [
@@ -83,9 +83,9 @@ test.each([
     },
   ],
   [
-    inNotes(`const queries = [undefined, "HELLO", /^[OC]/g, { role: "AXButton", enabled: false }, { action: "press" }, { focused: true, label: "" }];
+    inNotes(`const queries = [undefined, "HELLO", /^[OC]/g, { role: "AXButton", enabled: false }, { action: "press" }, "iptal", { focused: true, label: "" }];
       return Promise.all(queries.map(async (query) => (await w.find(query)).map(({ id }) => id).join("")))`),
-    { value: ["1234", "4", "23", "3", "23", ""] },
+    { value: ["1234", "4", "23", "3", "23", "3", ""] },
   ],
 ])("%s", async (code, expected) => {
   expect(await run(code)).toMatchObject(expected);

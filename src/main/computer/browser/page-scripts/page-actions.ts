@@ -9,16 +9,21 @@ export function selectOption(
 ): { readonly text: string } | { readonly error: string } {
   const select = page.byRef(ref);
   if (!(select instanceof HTMLSelectElement)) return { error: "Bu öğe bir açılır liste değil." };
-  const wanted = option.trim().toLowerCase();
+  const wanted = page.fold(option.trim());
   const options = [...select.options];
+  // Of several equal ones, such as a disabled heading and its first option, the usable one.
+  const find = (matches: (option: HTMLOptionElement) => boolean) =>
+    options.find((each) => matches(each) && !page.isDisabled(each)) ?? options.find(matches);
   const match =
-    options.find(({ text }) => text.trim().toLowerCase() === wanted) ??
-    options.find(({ value }) => value.toLowerCase() === wanted) ??
-    options.find(({ text }) => text.toLowerCase().includes(wanted));
+    find(({ text }) => page.fold(text.trim()) === wanted) ??
+    find(({ value }) => page.fold(value) === wanted) ??
+    find(({ text }) => page.fold(text).includes(wanted));
   if (!match) {
     const texts = options.slice(0, 30).map(({ text }) => page.clip(text, 200));
     return { error: `Seçenek bulunamadı. Mevcut seçenekler: ${texts.join(" | ")}` };
   }
+  if (page.isDisabled(match))
+    return { error: `"${page.clip(match.text, 300)}" seçeneği devre dışı; seçilemez.` };
   // By index, because several options may have the same value.
   select.selectedIndex = match.index;
   for (const type of ["input", "change"]) select.dispatchEvent(new Event(type, { bubbles: true }));
@@ -123,4 +128,4 @@ export function moveCaretToEnd(page: PageHelpers, ref: string): void {
 export const hasCaptcha = (page: PageHelpers): boolean => page.hasCaptcha();
 
 export const showsText = (page: PageHelpers, text: string): boolean =>
-  page.renderedText(document.body).toLowerCase().includes(text.toLowerCase());
+  page.fold(page.renderedText(document.body)).includes(page.fold(text));

@@ -33,6 +33,13 @@ export function createPageHelpers(
     return plain.length > limit ? `${plain.slice(0, limit - 1).replace(/[\ud800-\udbff]$/, "")}…` : plain;
   };
 
+  /** For comparing without regard to case. In Turkish, "I" and "ı", and "İ" and "i" are pairs. */
+  const fold = (value: string) =>
+    value
+      .toLowerCase()
+      .replace(/\u0307/g, "")
+      .replace(/ı/g, "i");
+
   const isVisible = (element: Element, { width, height } = box(element)) => {
     if (width < 1 || height < 1) return false;
     const { visibility, display, opacity } = getComputedStyle(element);
@@ -63,7 +70,7 @@ export function createPageHelpers(
     return (isMarked || closest(element, tables.captchaSelector) !== null) && !isInvisibleWidget(element);
   };
   const hasCaptcha = (): boolean => {
-    const title = document.title.toLowerCase();
+    const title = fold(document.title);
     const isWidget = (element: Element) => {
       const { width, height } = box(element);
       return width >= 40 && height >= 30 && isVisible(element) && !isInvisibleWidget(element);
@@ -106,6 +113,7 @@ export function createPageHelpers(
   };
   const fieldNames = (element: Element) => ({
     type: typeOf(element) || undefined,
+    role: attribute(element, "role").slice(0, 200) || undefined,
     autocomplete: attribute(element, "autocomplete").slice(0, 200) || undefined,
     name: attribute(element, "name").slice(0, 200) || undefined,
     id: attribute(element, "id").slice(0, 200) || undefined,
@@ -170,6 +178,7 @@ export function createPageHelpers(
     tag,
     renderedText,
     clip,
+    fold,
     isVisible,
     isEditable,
     toScreen,

@@ -91,11 +91,11 @@ describe("reading", () => {
 
   test("waiting ends when a hover has brought the text", async ({ browser, site }) => {
     await browser.open(
-      site.add(`<button onmouseover="setTimeout(() => this.after('Menu OPEN'), 50)">Menu</button>`),
+      site.add(`<button onmouseover="setTimeout(() => this.after('Menu GİRİŞ'), 50)">Menu</button>`),
     );
-    expect(await browser.call("wait", { text: "open", ms: 1 })).toBe('"open" süre içinde görünmedi.');
+    expect(await browser.call("wait", { text: "giriş", ms: 1 })).toBe('"giriş" süre içinde görünmedi.');
     await browser.call("hover", { ref: "e1" });
-    expect(await browser.call("wait", { text: "open" })).toBe('"open" sayfada göründü.');
+    expect(await browser.call("wait", { text: "giriş" })).toBe('"giriş" sayfada göründü.');
   });
 });
 
@@ -103,8 +103,11 @@ describe("acting", () => {
   test("a form is filled in and sent", async ({ browser, site }) => {
     await browser.open(
       site.add(`<form method="post" action="/order"><input name="who" value="old"><select name="size">
-        <option value="large">Extra large<option value="l">Large</select><div contenteditable>old</div></form>`),
+        <option value="large">Extra large<option value="l">Large<option value="i">İri<option disabled>Small</select>
+        <div contenteditable>old</div></form>`),
     );
+    expect(await browser.call("select", { ref: "e2", option: "iri" })).toContain("Seçildi: İri.");
+    await expect(browser.call("select", { ref: "e2", option: "small" })).rejects.toThrow("devre dışı");
     expect(await browser.call("select", { ref: "e2", option: " LARGE" })).toContain("Seçildi: Large.");
     await expect(browser.call("select", { ref: "e2", option: "tiny" })).rejects.toThrow(
       "Extra large | Large",
