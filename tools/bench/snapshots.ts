@@ -2,6 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import { keptMemory } from "../../src/main/engine/snapshots/snapshot-store.ts";
 import { Snapshots } from "../../src/main/engine/snapshots/snapshots.ts";
 import { runChild } from "../../src/shared/node/run-child.ts";
 import { Application } from "../../tests/support/application.ts";
@@ -12,15 +13,43 @@ import { median } from "./support/median.ts";
 import { timeOf } from "./support/time-of.ts";
 
 const rounds = 11;
+const firstRounds = 3;
 
 /** What undo costs a task in a project of 50,000 files. */
 export async function measure(): Promise<readonly Measurement[]> {
   const project = await makeLargeRepository();
   try {
-    return [await measureSnapshot(project), await measureFirstRequest(project)];
+    return [
+      await measureFirstSnapshot(project),
+      await measureSnapshot(project),
+      await measureFirstRequest(project),
+    ];
   } finally {
     await rm(project, { recursive: true, force: true });
   }
+}
+
+/**
+ * The first command of the first task in a project waits for this. Compares it with "git add", alternately.
+ */
+async function measureFirstSnapshot(project: string): Promise<Measurement> {
+  const ours: number[] = [];
+  const reference: number[] = [];
+  for (let round = 0; round < firstRounds; round++) {
+    const ending = new AbortController();
+    const folder = await mkdtemp(join(tmpdir(), "first-snapshot-"));
+    const env = { ...process.env, ...keptMemory, GIT_DIR: join(folder, "plain.git"), GIT_WORK_TREE: project };
+    await runChild("git", ["init", "--quiet"], { cwd: project, env });
+    reference.push(await timeOf(() => runChild("git", ["add", "--all"], { cwd: project, env })));
+    const settings = { snapshotsDir: async () => folder };
+    const snapshots = new Snapshots({ settings, trash: async () => {}, signal: ending.signal });
+    ours.push(await timeOf(() => snapshots.snapshot(project, "before the first run")));
+    // Tidying would slow the next round down.
+    ending.abort();
+    await rm(folder, { recursive: true, force: true });
+  }
+  const name = "keep it for the first time";
+  return { name, unit: "ms", ours: median(ours), reference: median(reference), goal: 1.5 };
 }
 
 /** Compares a snapshot of an unchanged project with plain git, alternately. */

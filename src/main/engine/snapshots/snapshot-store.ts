@@ -5,6 +5,11 @@ import { applicationIdentity } from "../../workspace/git/first-commit.ts";
 import { type GitOptions, runGit, runGitChecked } from "../../workspace/git/run-git.ts";
 
 const longestCallMs = 60_000;
+/**
+ * Git returns its memory to the system after each file and fetches it again for the next, which takes most of
+ * its time. This has the GNU C library keep up to 100 MB.
+ */
+export const keptMemory = { MALLOC_TRIM_THRESHOLD_: "100000000" };
 
 /** Excluded from every snapshot, in addition to the folder's own ignore files. */
 const exclude = [
@@ -82,7 +87,7 @@ export class SnapshotStore {
       ...options,
       gitDir: this.gitDir,
       settings: { ...settings, ...options.settings },
-      env: { ...identity, ...options.env },
+      env: { ...identity, ...keptMemory, ...options.env },
     };
   }
 

@@ -11,7 +11,7 @@ import type { SnapshotStore } from "./snapshot-store.ts";
 /** More than this takes longer than anybody waits, and fills the disk. */
 const mostNewBytes = 4 * 1024 ** 3;
 /** Asking for all files at once would block the main process for seconds. */
-const filesAtOnce = 64;
+const filesAtOnce = 256;
 const namesAtOnce = 2_000;
 const batchFiles = 50_000;
 const batchBytes = 512 * 1024 ** 2;
@@ -46,7 +46,7 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
 
   let id = count === repositories.length ? unchanged : undefined;
   if (id === undefined) {
-    const tree = await readLine(store, ["write-tree"]);
+    const tree = await readLine(store, ["write-tree", "--missing-ok"]);
     const parent = unchanged ? "HEAD" : await store.findCommit("HEAD");
     // The folders of new files are only now told from empty ones.
     const note = await listFolders();
