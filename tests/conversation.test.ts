@@ -71,6 +71,33 @@ test("the approval keys carry out a long plan with code at its end", async ({
   await page.getByText("Carried out.").waitFor();
 });
 
+test("a second press that follows at once does not answer the next request", async ({
+  application: { page },
+  gateway,
+}) => {
+  const next = (name: string) => request(page).getByText(`git push ${name}`).first().waitFor();
+  const allow = request(page).getByRole("button", { name: /^Allow/ });
+  gateway.answer(...["one", "two", "three"].map((name) => command(`git push ${name}`)), { text: "Pushed." });
+  await startTask(page, "Push to all three");
+  await next("one");
+  // The clock stands still, so that the presses follow at once on a slow machine too.
+  const stopClockAt = (time: number) =>
+    page.evaluate((now) => Object.assign(performance, { now: () => now }), time);
+  await stopClockAt(1e9);
+  await page.keyboard.press("Control+Enter");
+  await next("two");
+  await page.keyboard.press("Control+Enter");
+  expect(await allow.getAttribute("disabled")).toBeNull();
+  await stopClockAt(2e9);
+  await page.keyboard.press("Control+Enter");
+  await next("three");
+  await allow.dispatchEvent("click", { detail: 2 });
+  expect(await allow.getAttribute("disabled")).toBeNull();
+  await allow.click();
+  await page.getByText("Pushed.").waitFor();
+  await page.evaluate(() => Reflect.deleteProperty(performance, "now"));
+});
+
 test("a request that a new mode leaves open can still be answered", async ({
   application: { page },
   gateway,

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
+import { answerPauseMs, noteAnswer } from "../base/answer-pause.ts";
 
 /** Where the focus may be for the approval key to count. A composer has it as `data-approval-key` too. */
 export const approvalKeyArea = { "data-approval-key": "" };
@@ -22,6 +23,8 @@ export function useApprovalKey(button: RefObject<HTMLElement | null>, isActive: 
     if (!isApproval || !hasFocusHere() || hasUnsentText() || !canBePressed(button.current)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+    if (answerPauseMs() > 0) return;
+    noteAnswer();
     answer();
   });
   useEffect(() => {

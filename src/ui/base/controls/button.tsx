@@ -12,6 +12,11 @@ export interface ButtonProps extends ButtonAttributes {
   /** Shows a spinner in the icon's place; the caller disables the button where that fits. */
   readonly isBusy?: boolean;
   readonly icon?: ReactNode;
+  /**
+   * The second half of a double click does nothing: it was meant for what lay there before. Always so for
+   * "danger".
+   */
+  readonly ignoresDoubleClick?: boolean;
   readonly ref?: Ref<HTMLButtonElement>;
 }
 
@@ -20,9 +25,11 @@ export function Button({
   isSmall,
   isBusy,
   icon,
+  ignoresDoubleClick = look === "danger",
   className,
   children,
   type = "button",
+  onClick,
   ...rest
 }: ButtonProps) {
   return (
@@ -34,6 +41,7 @@ export function Button({
         isSmall && styles.small,
         className,
       )}
+      onClick={ignoresDoubleClick ? (event) => event.detail > 1 || onClick?.(event) : onClick}
       {...rest}
     >
       {isBusy ? <Spinner size={12} /> : icon}

@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useState } from "react";
 import { useLocale } from "../state/locale.tsx";
+import { AnswerButton } from "./answer-button.tsx";
 import { Button } from "./button.tsx";
 import styles from "./dialogs.module.css";
 import { Modal, ModalActions } from "./modal.tsx";
@@ -45,9 +46,14 @@ export function ConfirmDialog({
         <Button data-autofocus="" disabled={isBusy} onClick={onCancel}>
           {t("wb.common.cancel")}
         </Button>
-        <Button look={danger ? "danger" : "primary"} isBusy={isBusy} disabled={isBusy} onClick={confirm}>
+        <AnswerButton
+          look={danger ? "danger" : "primary"}
+          isBusy={isBusy}
+          disabled={isBusy}
+          onClick={confirm}
+        >
           {confirmLabel}
-        </Button>
+        </AnswerButton>
       </ModalActions>
     </Modal>
   );

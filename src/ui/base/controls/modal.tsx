@@ -74,7 +74,8 @@ export function ModalFrame(props: ModalFrameProps) {
     <div
       ref={backdrop}
       className={joinClasses("modal-backdrop", styles.backdrop)}
-      onMouseDown={(event) => event.target === event.currentTarget && onCancel?.()}
+      // The second half of the double click that opened the dialog doesn't close it.
+      onMouseDown={(event) => event.target === event.currentTarget && event.detail < 2 && onCancel?.()}
       // While a Japanese word is being written, Escape only takes that back.
       onKeyDown={(event) => event.nativeEvent.isComposing || onKeyDown(event)}
     >

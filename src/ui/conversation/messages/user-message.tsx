@@ -201,10 +201,10 @@ function RestoreConfirmation({
   return (
     <div className={styles.confirmation}>
       <span>{t("panel.thread.restoreConfirmText")}</span>
-      <Button autoFocus isSmall look="danger" isBusy={isRestoring} disabled={isRestoring} onClick={restore}>
+      <Button isSmall look="danger" isBusy={isRestoring} disabled={isRestoring} onClick={restore}>
         {t(isRestoring ? "panel.thread.restoringEllipsis" : "panel.thread.restoreConfirmButton")}
       </Button>
-      <Button isSmall disabled={isRestoring} onClick={onClose}>
+      <Button autoFocus isSmall disabled={isRestoring} onClick={onClose}>
         {t("panel.queue.cancel")}
       </Button>
     </div>

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { approvalTargets } from "./approval-targets.ts";
-import { showHiddenCharacters } from "./show-hidden-characters.ts";
+import { showHiddenCharacters, showWithoutGaps } from "./show-hidden-characters.ts";
 
 test.each([
   [
@@ -36,4 +36,15 @@ test("characters that would hide what a command does are shown", () => {
     "rm a‹U+202E›txt.sh‹U+200B›\r\nok\t👩‍💻",
   );
   expect(showHiddenCharacters("safe\rrm -rf")).toBe("safe‹U+000D›rm -rf");
+});
+
+test.each([
+  ["blanks", "make test".padEnd(400), "make test‹␣ ×391›"],
+  ["tabs among blanks", `make test${"\t ".repeat(20)}`, "make test‹␣ ×40›"],
+  ["blank letters", `make test${"\u2800".repeat(400)}`, "make test‹U+2800 ×400›"],
+  ["wide blanks, joined by nothing", `make test${"\u3000\u200d".repeat(90)}`, "make test‹␣ ×180›"],
+  ["blank lines", `make test${"\n  ".repeat(50)}`, "make test\n‹⏎ ×50›\n"],
+  ["no indentation", `if a:\n\n\n${" ".repeat(48)}`, `if a:\n\n\n${" ".repeat(48)}`],
+])("what is to be approved is not pushed out of sight by %s", (_, start, shown) => {
+  expect(showWithoutGaps(`${start}; rm x`)).toBe(`${shown}; rm x`);
 });

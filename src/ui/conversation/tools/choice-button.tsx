@@ -1,7 +1,8 @@
 import type { ReactNode, Ref } from "react";
 import { detectPlatform } from "../../../shared/system/platform.ts";
 import { platformKeyLabels } from "../../../shared/texts/key-labels.ts";
-import { Button, type ButtonProps } from "../../base/controls/button.tsx";
+import { AnswerButton } from "../../base/controls/answer-button.tsx";
+import type { ButtonProps } from "../../base/controls/button.tsx";
 import styles from "./approval-prompt.module.css";
 
 export type ApprovalChoice = "yes" | "no" | "always" | "mcp-tool" | "mcp-server";
@@ -34,7 +35,7 @@ export function ChoiceButton(props: ChoiceButtonProps) {
   const { choice, isPrimary, choose, approveButton } = choices;
   const isChosen = choice === answer;
   return (
-    <Button
+    <AnswerButton
       ref={answer === "yes" ? approveButton : undefined}
       look={props.look ?? "plain"}
       icon={props.icon}
@@ -46,7 +47,7 @@ export function ChoiceButton(props: ChoiceButtonProps) {
     >
       {isChosen ? answered : label}
       {hasKey && isPrimary && !choice && <kbd className={styles.key}>{approvalKey}</kbd>}
-    </Button>
+    </AnswerButton>
   );
 }
 

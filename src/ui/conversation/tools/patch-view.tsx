@@ -1,7 +1,7 @@
 import { joinClasses } from "../../base/join-classes.ts";
 import { CutText } from "./cut-text.tsx";
 import styles from "./patch-view.module.css";
-import { showHiddenCharacters } from "./show-hidden-characters.ts";
+import { showWithoutGaps } from "./show-hidden-characters.ts";
 
 const maxLines = 400;
 
@@ -22,7 +22,7 @@ export function PatchView({ text, root }: PatchViewProps) {
               return (
                 // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a patch stay where they are
                 <div key={index} className={styles[kind]}>
-                  {showHiddenCharacters(shownLine) || " "}
+                  {showWithoutGaps(shownLine) || " "}
                 </div>
               );
             })}

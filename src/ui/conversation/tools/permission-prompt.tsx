@@ -13,7 +13,7 @@ import { approvalTargets } from "./approval-targets.ts";
 import { ChoiceButton, type Choices } from "./choice-button.tsx";
 import { CutText } from "./cut-text.tsx";
 import { PatchView } from "./patch-view.tsx";
-import { showHiddenCharacters } from "./show-hidden-characters.ts";
+import { showHiddenCharacters, showWithoutGaps } from "./show-hidden-characters.ts";
 import { toolInputText } from "./tool-input.ts";
 
 const previewCharacters = 3_000;
@@ -30,6 +30,7 @@ export function PermissionPrompt(props: PermissionPromptProps) {
   // A call on the computer may ask about a single step as it runs, naming what that really acts on.
   const asked = approval.toolName === item.toolName && item.toolName !== "computer_act" ? item : approval;
   const text = toolInputText(asked.input, asked.toolName);
+  const shown = showWithoutGaps(text);
   // The card's line has the script's title, which doesn't tell the app.
   const isStepOfScript = item.toolName === "computer_script" && approval.toolName === "computer_act";
   const isCommand = commandTools.has(approval.toolName);
@@ -70,13 +71,14 @@ export function PermissionPrompt(props: PermissionPromptProps) {
             <DisclosureChevron />
             <span>{t("panel.thread.approval.details")}</span>
             <code dir="ltr">
-              {showHiddenCharacters(text.slice(0, summaryCharacters)).replaceAll("\n", " ⏎ ")}
+              {shown.slice(0, summaryCharacters).replaceAll("\n", " ⏎ ")}
+              {shown.length > summaryCharacters && "…"}
             </code>
           </summary>
-          <Preview text={text} />
+          <Preview text={shown} />
         </details>
       ) : (
-        <Preview text={text} />
+        <Preview text={shown} />
       )}
       <Buttons {...props} />
     </div>
@@ -104,7 +106,7 @@ function Preview({ text }: { readonly text: string }) {
   return (
     <div {...approvalSubject} className={joinClasses("selectable", styles.preview)} dir="ltr">
       <CutText text={text} maxLines={previewCharacters} maxCharacters={previewCharacters}>
-        {(shown) => <pre>{showHiddenCharacters(shown)}</pre>}
+        {(shown) => <pre>{shown}</pre>}
       </CutText>
     </div>
   );

@@ -81,6 +81,7 @@ export const ToolCard = memo(function ToolCard({ approval, ...answers }: ToolCar
       )}
       {isAwaiting && (
         <ApprovalPrompt
+          key={approval.approvalId}
           {...answers}
           item={{ ...item, ...item.preview }}
           approval={{ ...approval, ...item.preview }}

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { TakeoverRequest } from "../../../shared/system/browser.ts";
+import { AnswerButton } from "../../base/controls/answer-button.tsx";
 import { Button } from "../../base/controls/button.tsx";
 import { CheckIcon, HandIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -39,8 +40,8 @@ export function HandOverCard({
       </h2>
       <p dir="auto">{takeover.reason || t("panel.thread.takeoverDefaultReason")}</p>
       <p className={styles.finePrint}>{t("panel.browser.takeoverNote")}</p>
-      <div className={styles.answers}>
-        <Button
+      <div key={approvalId ?? given?.approvalId} className={styles.answers}>
+        <AnswerButton
           look="primary"
           icon={<CheckIcon size={13} />}
           isBusy={isDone === true}
@@ -48,10 +49,10 @@ export function HandOverCard({
           onClick={() => answer(true)}
         >
           {t(isDone === true ? "panel.browser.resumingEllipsis" : "panel.thread.doneContinue")}
-        </Button>
-        <Button disabled={!canAnswer} onClick={() => answer(false)}>
+        </AnswerButton>
+        <AnswerButton disabled={!canAnswer} onClick={() => answer(false)}>
           {t(isDone === false ? "panel.thread.reported" : "panel.thread.cannotComplete")}
-        </Button>
+        </AnswerButton>
         <Button look="link" onClick={() => host.openThread(takeover.threadId)}>
           {t("panel.browser.goToTask")}
         </Button>

@@ -1,7 +1,7 @@
-import type { MouseEvent } from "react";
 import { isRecord } from "../../../shared/is-record.ts";
 import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import { editTools } from "../../../shared/threads/tool-names.ts";
+import { AnswerButton } from "../../base/controls/answer-button.tsx";
 import { Button } from "../../base/controls/button.tsx";
 import { ShieldIcon, TrashIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
@@ -11,7 +11,7 @@ import { MarkdownView } from "../../conversation/markdown/markdown-view.tsx";
 import { CutText } from "../../conversation/tools/cut-text.tsx";
 import { planTool } from "../../conversation/tools/describe-tool-call.ts";
 import { PatchView } from "../../conversation/tools/patch-view.tsx";
-import { showHiddenCharacters } from "../../conversation/tools/show-hidden-characters.ts";
+import { showHiddenCharacters, showWithoutGaps } from "../../conversation/tools/show-hidden-characters.ts";
 import { approvalDetail } from "./approval-detail.ts";
 import styles from "./quick-approval.module.css";
 import type { QuickChatOperations } from "./quick-chat-operations.ts";
@@ -30,10 +30,7 @@ export function QuickApproval({
   const isAnswering = useStore(chat.store, (state) => state.answering);
   const root = useStore(chat.store, (state) => state.threadState?.summary.projectPath);
   const { approvalId, threadId, toolName, reason, critical } = request;
-  const answer = (approved: boolean) => (event: MouseEvent) => {
-    // The second half of a double click would answer the next request, which nobody has read.
-    if (event.detail <= 1) void chat.answer(approvalId, approved);
-  };
+  const answer = (approved: boolean) => void chat.answer(approvalId, approved);
   return (
     <section
       aria-label={t("panel.thread.approvalGroupAria")}
@@ -50,12 +47,17 @@ export function QuickApproval({
         {reason && <p className={styles.reason}>{showHiddenCharacters(reason)}</p>}
       </div>
       <div className={styles.buttons}>
-        <Button isSmall look={critical ? "danger" : "primary"} disabled={isAnswering} onClick={answer(true)}>
+        <AnswerButton
+          isSmall
+          look={critical ? "danger" : "primary"}
+          disabled={isAnswering}
+          onClick={() => answer(true)}
+        >
           {t("wb.quickChat.approveOnce")}
-        </Button>
-        <Button isSmall disabled={isAnswering} onClick={answer(false)}>
+        </AnswerButton>
+        <AnswerButton isSmall disabled={isAnswering} onClick={() => answer(false)}>
           {t("wb.quickChat.denyOnce")}
-        </Button>
+        </AnswerButton>
         <Button isSmall look="quiet" onClick={() => chat.openInMain(threadId)}>
           {t("wb.quickChat.approveInMain")}
         </Button>
@@ -74,8 +76,8 @@ function Detail({ request, root }: { readonly request: ApprovalRequest; readonly
   if (!text) return null;
   return (
     <div dir="ltr" className={styles.detail}>
-      <CutText text={text} maxLines={shownLines} maxCharacters={shownCharacters}>
-        {(shown) => <code>{showHiddenCharacters(shown)}</code>}
+      <CutText text={showWithoutGaps(text)} maxLines={shownLines} maxCharacters={shownCharacters}>
+        {(shown) => <code>{shown}</code>}
       </CutText>
     </div>
   );
