@@ -1,3 +1,4 @@
+import { callAsText, expression } from "../../shared/call-as-text.ts";
 import { applyChange, type ValueChange } from "../../shared/value-change.ts";
 import type { PageTransport } from "../desktop.ts";
 import { createMenuBar } from "./menu-bar.ts";
@@ -34,19 +35,22 @@ interface PageReceiver {
  * bridge.
  */
 export function pageScript(settings: PageSettings, bridgeScript: string): string {
-  const parts = [runInPage, markValue, unmarkValue, applyChange, createMenuBar].map(String);
-  parts.push(`(${createMessageLoader})(${JSON.stringify(loaderWorkerName)})`);
-  // Some compilers wrap functions into a call of their helper "__name", which pages don't have.
-  return `(() => {
-    const __name = (value) => value;
-    const transport = (${parts[0]})(${JSON.stringify(settings)}, ${parts.slice(1).join(", ")});
-    if (transport) ((transport) => {
+  const transport = callAsText(
+    runInPage,
+    settings,
+    markValue,
+    unmarkValue,
+    applyChange,
+    createMenuBar,
+    expression(callAsText(createMessageLoader, loaderWorkerName)),
+  );
+  return `((transport) => {
+    if (transport) {
 ${bridgeScript}
-    })(transport);
-  })();`;
+    }
+  })(${transport});`;
 }
 
-/** Serialised into the page: it may use nothing but its arguments. */
 function runInPage(
   settings: PageSettings,
   mark: typeof markValue,

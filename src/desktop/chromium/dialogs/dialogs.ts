@@ -1,3 +1,4 @@
+import { callAsText, expression } from "../../../shared/call-as-text.ts";
 import { localeInfo } from "../../../shared/texts/locales.ts";
 import { currentLocale } from "../../../shared/texts/translate.ts";
 import type { DesktopWindow, PageHost, PageTransport } from "../../desktop.ts";
@@ -34,7 +35,7 @@ interface OpenDialog extends DialogOptions {
 
 /**
  * One kind of dialog. Each is a separate window with its own origin, so that no application page can reach or
- * answer it. Its program is serialised into the page and may use nothing but its arguments.
+ * answer it. Its program goes into the page as text; see `callAsText`.
  */
 export class DialogKind {
   private readonly name: string;
@@ -56,7 +57,7 @@ export class DialogKind {
         return dialog && this.handleMessage(window as ChromiumWindow, dialog, channel, args);
       },
       receive: () => {},
-      bridgeScript: `(${runDialog})(transport, ${program}, ${createElement});`,
+      bridgeScript: `${callAsText(runDialog, expression("transport"), program, createElement)};`,
       grantedPermissions: [],
     };
   }

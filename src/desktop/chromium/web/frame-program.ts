@@ -1,3 +1,5 @@
+import { callAsText, expression } from "../../../shared/call-as-text.ts";
+
 /** What a frame reports to the shell because the protocol does not. */
 export type FrameSignal =
   | { readonly kind: "title"; readonly title: string }
@@ -24,12 +26,11 @@ export interface ListOption {
 export const frameBinding = "signalShell";
 
 /** Runs in the isolated world of every frame of a web page. */
-export const frameProgram = `{ const __name = (value) => value; (${runInFrame})(${frameBinding}); }`;
+export const frameProgram = `${callAsText(runInFrame, expression(frameBinding))};`;
 
 export const watchTitleScript = "watchTitle()";
 export const chooseOptionScript = (index: number): string => `chooseOption(${index})`;
 
-/** Serialised into the frame: it may use nothing but its arguments. */
 function runInFrame(callShell: (text: string) => void): void {
   const signal = (message: FrameSignal) => callShell(JSON.stringify(message));
   const isTop = window.top === window;

@@ -1,5 +1,6 @@
 import type * as Threads from "node:worker_threads";
 import type * as Koffi from "koffi";
+import { callAsText, expression } from "../../../shared/call-as-text.ts";
 import type { Win32Calls } from "./functions.ts";
 
 export interface LoopSettings {
@@ -24,8 +25,10 @@ export type LoopEvent =
   | { readonly id: number; readonly result: number }
   | { readonly message: number; readonly wParam: number; readonly lParam: number };
 
-/** Serialised into a worker thread: it may use nothing but its argument. */
-export function runMessageLoop(load: NodeJS.Require): void {
+/** The program of the worker thread. */
+export const messageLoopSource = callAsText(runMessageLoop, expression("require"));
+
+function runMessageLoop(load: NodeJS.Require): void {
   const { parentPort, workerData, receiveMessageOnPort }: typeof Threads = load("node:worker_threads");
   const port = parentPort as Threads.MessagePort;
   const settings: LoopSettings = workerData;

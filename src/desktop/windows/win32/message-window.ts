@@ -3,7 +3,7 @@ import { createRequire } from "node:module";
 import { Worker } from "node:worker_threads";
 import { Emitter, type Unsubscribe } from "../../../shared/emitter.ts";
 import { bindFunctions, type Win32Calls, win32Functions } from "./functions.ts";
-import { type LoopEvent, type LoopRequest, type LoopSettings, runMessageLoop } from "./message-loop.ts";
+import { type LoopEvent, type LoopRequest, type LoopSettings, messageLoopSource } from "./message-loop.ts";
 import type { Win32 } from "./win32.ts";
 
 export type MessageName = "hotKey" | "trayIcon" | "settingChanged" | "taskbarCreated";
@@ -37,9 +37,7 @@ export async function openMessageWindow({ call }: Win32): Promise<MessageWindow>
     closeMessage,
     reported: Object.values(messages),
   };
-  // Some compilers wrap functions into a call of their helper "__name".
-  const source = `const __name = (value) => value; (${runMessageLoop})(require);`;
-  const worker = new Worker(source, { eval: true, workerData, execArgv: [] });
+  const worker = new Worker(messageLoopSource, { eval: true, workerData, execArgv: [] });
   const [handle]: number[] = await once(worker, "message");
   if (!handle) throw new Error("Windows refused the application a window");
 

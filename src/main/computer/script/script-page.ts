@@ -1,3 +1,4 @@
+import { callAsText, expression } from "../../../shared/call-as-text.ts";
 import type { FromWorker, ScriptBridge } from "./protocol.ts";
 import { workerSource } from "./worker-program.ts";
 
@@ -7,9 +8,9 @@ const policy = "default-src 'none'; script-src 'unsafe-eval'; worker-src blob:";
 export const scriptPageHtml = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><title>Tavrino computer script</title>`;
 
 /** Gives the page its global `orvaneScript`. */
-export const bridgeSource = `globalThis.orvaneScript = (${createBridge})(${JSON.stringify(workerSource)}, sendToHost)`;
+export const bridgeSource = `globalThis.orvaneScript = ${callAsText(createBridge, workerSource, expression("sendToHost"))}`;
 
-/** Runs as text in the page. It is the page, never a script, that says which run a message belongs to. */
+/** It is the page, never a script, that says which run a message belongs to. */
 function createBridge(source: string, sendToHost: (text: string) => void): ScriptBridge {
   const address = URL.createObjectURL(new Blob([source], { type: "text/javascript" }));
   const workers = new Map<string, Worker>();

@@ -1,11 +1,11 @@
+import { callAsText } from "../../../shared/call-as-text.ts";
 import { type CallArguments, type FromWorker, type Outcome, scriptLimits } from "./protocol.ts";
 import { createQueries } from "./queries.ts";
 import { windowApi } from "./window-api.ts";
 
 /** The source of a script's worker. The first message that it receives is the script. */
-export const workerSource = `(${workerProgram})(${createQueries}, ${windowApi}, ${JSON.stringify(scriptLimits)})`;
+export const workerSource = callAsText(workerProgram, createQueries, windowApi, scriptLimits);
 
-/** Runs as text in the worker, so it uses nothing from outside itself but its arguments. */
 function workerProgram(
   makeQueries: typeof createQueries,
   makeWindow: typeof windowApi,

@@ -1,3 +1,4 @@
+import { callAsText, expression } from "../../../../shared/call-as-text.ts";
 import { createElement } from "../../dialogs/page-elements.ts";
 import { captureInput } from "./capture-input.ts";
 import { drawDialog } from "./draw-dialog.ts";
@@ -11,14 +12,11 @@ const parts = { create: createElement, captureInput, drawDialog, drawList };
 
 /** Runs in an isolated world of the window, so that the window's own scripts can't call what it calls. */
 export function viewProgram(feedPath: string): string {
-  const functions = Object.entries(parts).map(([name, part]) => `${name}: ${part}`);
-  const settings = JSON.stringify({ feedPath, style: viewStyle });
-  return `{ const __name = (value) => value; (${runView})(${viewBinding}, ${settings}, { ${functions} }); }`;
+  return callAsText(runView, expression(viewBinding), { feedPath, style: viewStyle }, parts);
 }
 
 export const renderScript = (state: ViewState | undefined): string => `render(${JSON.stringify(state)})`;
 
-/** Serialised into the window: it may use nothing but its arguments. */
 function runView(
   callShell: (text: string) => void,
   { feedPath, style }: { readonly feedPath: string; readonly style: string },

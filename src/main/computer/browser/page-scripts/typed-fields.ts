@@ -1,10 +1,11 @@
+import { callAsText } from "../../../../shared/call-as-text.ts";
 import type { PageHelpers } from "./page-helpers.ts";
 
 /** The times at which something was typed into each field of a document. It lives in the isolated world. */
 export type TypingRecord = Map<Element, number[]>;
 
 /** Runs first in every frame. */
-export const typingRecorder = `{ const __name = (value) => value; (${recordTyping})(); }`;
+export const typingRecorder = `${callAsText(recordTyping)};`;
 
 // The functions of this file run in the page as text: they may use nothing from outside but their arguments.
 

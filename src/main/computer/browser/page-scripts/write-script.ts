@@ -1,3 +1,4 @@
+import { callAsText, expression } from "../../../../shared/call-as-text.ts";
 import type { Period } from "../hand-overs.ts";
 import { sensitiveFieldKind } from "../sensitive-fields.ts";
 import { createPageHelpers, type PageHelpers } from "./page-helpers.ts";
@@ -12,7 +13,6 @@ export function writeScript<Input>(
   input: Input,
   handOvers: readonly Period[],
 ): string {
-  const helpers = `(${createPageHelpers})(${JSON.stringify(pageTables)}, ${sensitiveFieldKind}, ${JSON.stringify(handOvers)})`;
-  // Some compilers wrap functions into a call of their helper "__name", which pages don't have.
-  return `{ const __name = (value) => value; (${script})(${helpers}, ${JSON.stringify(input)}); }`;
+  const helpers = callAsText(createPageHelpers, pageTables, sensitiveFieldKind, handOvers);
+  return callAsText(script, expression(helpers), input);
 }

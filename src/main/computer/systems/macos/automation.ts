@@ -1,3 +1,4 @@
+import { callAsText, expression } from "../../../../shared/call-as-text.ts";
 import type { RunProcess } from "../run-process.ts";
 
 const automationPermissionHint =
@@ -33,7 +34,8 @@ export async function runAutomation<Input, Output>(
   input: Input,
   options: AutomationOptions,
 ): Promise<Output> {
-  const source = `function run(argv) { return JSON.stringify([(${program})(JSON.parse(argv[0])[0])]); }`;
+  const call = callAsText(program, expression("JSON.parse(argv[0])[0]"));
+  const source = `function run(argv) { return JSON.stringify([${call}]); }`;
   const output = await runOsascript(
     run,
     ["-l", "JavaScript", "-e", source, JSON.stringify([input])],
