@@ -3,6 +3,7 @@ import {
   comparablePath,
   isAbsoluteAnyPlatform,
   isNetworkPath,
+  isOnOtherShare,
   isRootLikeFolder,
   isWithin,
 } from "./platform-paths.ts";
@@ -56,4 +57,17 @@ test.each([
   ["/server/share", false],
 ])("%s lies on the network: %s", (path, expected) => {
   expect(isNetworkPath(path)).toBe(expected);
+});
+
+test.each<[string, string, NodeJS.Platform, boolean]>([
+  ["//evil.example/text/a.png", "C:\\Code", "win32", true],
+  ["\\\\evil.example\\text", "\\\\nas\\code\\app", "win32", true],
+  ["\\\\?\\UNC\\evil.example\\text", "C:\\Code", "win32", true],
+  ["\\/evil.example", "C:\\Code", "win32", true],
+  ["//NAS/code/notes.txt", "\\\\nas\\code\\app", "win32", false],
+  ["\\\\nas\\private\\a", "\\\\nas\\code\\app", "win32", true],
+  ["C:\\Windows", "C:\\Code", "win32", false],
+  ["//tmp/a", "/project", "linux", false],
+])("%s is on another share than %s on %s: %s", (path, folder, platform, expected) => {
+  expect(isOnOtherShare(path, [folder], platform)).toBe(expected);
 });

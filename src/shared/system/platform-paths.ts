@@ -32,3 +32,13 @@ export function isRootLikeFolder(path: string, platform: Platform): boolean {
 
 /** A server and a share: "\\server\share". */
 export const isNetworkPath = (path: string): boolean => /^(?:\\\\|\/\/)[^\\/]+[\\/]/.test(path);
+
+/**
+ * Whether the path leads to another server or share than those on which these folders lie. Merely looking
+ * there makes Windows sign in to the server, and its name could carry what an agent has read.
+ */
+export function isOnOtherShare(path: string, folders: readonly string[], platform: Platform): boolean {
+  if (platform !== "win32" || !/^[\\/]{2}/.test(path)) return false;
+  const share = /^\/\/[^/]+\/[^/]+/.exec(comparablePath(path, platform))?.[0] ?? "";
+  return !folders.some((folder) => isWithin(share, folder, platform));
+}

@@ -1,4 +1,5 @@
 import { isInside } from "../../../shared/node/paths.ts";
+import { isOnOtherShare } from "../../../shared/system/platform-paths.ts";
 import type { ThreadSummary } from "../../../shared/threads/thread.ts";
 import type { FileAccess } from "../../computer/browser/load-rules.ts";
 import { isInSensitiveFolder, isKeptFromAgents } from "../../workspace/guard/guard.ts";
@@ -15,6 +16,9 @@ export interface BrowserFileRules {
 
 /** Judges a file for the built-in browser as the guard would for an agent that reads it. Links are followed. */
 export async function judgeBrowserFile(path: string, rules: BrowserFileRules): Promise<FileAccess> {
+  if (isOnOtherShare(path, [...rules.roots, rules.userData], process.platform)) {
+    return { isKnown: false, isPrivate: false };
+  }
   const [real, userData] = await Promise.all([realPathOr(path), realPathOr(rules.userData)]);
   const allRoots = await Promise.all(
     rules.roots.map(async (root) => ({ root, realRoot: await realPathOr(root) })),

@@ -1,7 +1,7 @@
 import { realpath } from "node:fs/promises";
 import { isInside } from "../../../shared/node/paths.ts";
 import type { ProjectEntry } from "../../../shared/projects/project.ts";
-import { isAbsoluteAnyPlatform } from "../../../shared/system/platform-paths.ts";
+import { isAbsoluteAnyPlatform, isOnOtherShare } from "../../../shared/system/platform-paths.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ThreadSummary } from "../../../shared/threads/thread.ts";
 
@@ -44,6 +44,7 @@ export function createKnownFolders(
       if (!isAbsoluteAnyPlatform(path) || path.includes("\0")) return false;
       const roots = await knownRoots();
       if (roots.some((root) => isInside(root, path))) return true;
+      if (isOnOtherShare(path, roots, process.platform)) return false;
       const realPath = await realPathOr(path);
       const realRoots = await Promise.all(roots.map(realPathOr));
       return realRoots.some((root) => isInside(root, realPath));

@@ -1,6 +1,7 @@
 import { access, realpath } from "node:fs/promises";
 import { resolve } from "node:path";
 import { isInside, realPathAllowingMissing } from "../../../shared/node/paths.ts";
+import { isOnOtherShare } from "../../../shared/system/platform-paths.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { withFileErrors } from "./file-errors.ts";
 
@@ -15,10 +16,16 @@ export interface PlaceInProject {
 export async function resolveInProject(project: string, path: string): Promise<PlaceInProject> {
   const root = await withFileErrors(project, () => realpath(project));
   if (path.includes("\0")) throw new Error(translate("core.main.errors.notFound", { path }));
-  const place = { root, path: await realPathAllowingMissing(resolve(root, path)) };
+  const place = { root, path: await realPathAllowingMissing(pathBelow(root, path)) };
   requireInside(root, place.path);
   await requireReadableName(path, place.path);
   return place;
+}
+
+/** Throws for a path on another computer, before anything looks there. */
+export function pathBelow(root: string, path: string): string {
+  if (isOnOtherShare(path, [root], process.platform)) throw new Error(translate("core.fsops.outsideProject"));
+  return resolve(root, path);
 }
 
 /**

@@ -1,7 +1,7 @@
 import { realpath } from "node:fs/promises";
-import { basename, dirname, join, relative, resolve, sep } from "node:path";
-import { isInside, realPathAllowingMissing } from "../../../shared/node/paths.ts";
-import { translate } from "../../../shared/texts/translate.ts";
+import { basename, dirname, join, relative, sep } from "node:path";
+import { realPathAllowingMissing } from "../../../shared/node/paths.ts";
+import { pathBelow, requireInside } from "../files/resolve-in-project.ts";
 
 export interface ProjectEntry {
   /** Relative to the project's folder, separated by "/". */
@@ -12,9 +12,9 @@ export interface ProjectEntry {
 /** Finds a file of the project, or throws for one outside. A link counts as itself, wherever it leads. */
 export async function findProjectEntry(project: string, path: string): Promise<ProjectEntry> {
   const root = await realpath(project);
-  const target = resolve(root, path);
+  const target = pathBelow(root, path);
   const folder = await realPathAllowingMissing(dirname(target));
-  if (!isInside(root, folder)) throw new Error(translate("core.fsops.outsideProject"));
+  requireInside(root, folder);
   const absolutePath = join(folder, basename(target));
   return { absolutePath, path: relative(root, absolutePath).split(sep).join("/") };
 }

@@ -1,7 +1,8 @@
 import { homedir } from "node:os";
-import { isAbsolute, sep } from "node:path";
+import { isAbsolute, resolve, sep } from "node:path";
 import { expandHome, isInside } from "../../../shared/node/paths.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
+import { isOnOtherShare } from "../../../shared/system/platform-paths.ts";
 import type { Disk } from "./paths/disk.ts";
 
 /** Where a tool call happens. */
@@ -22,7 +23,24 @@ export function placeOf(
 ): Place {
   const usualHome = (options.isRemote && homeAround(cwd)) || homedir();
   const { ownFolder = cwd, home = usualHome, platform = process.platform } = options;
-  return { cwd, ownFolder, home, platform, disk };
+  const nearDisk = platform === "win32" ? withoutOtherShares(disk, [cwd, ownFolder, home]) : disk;
+  return { cwd, ownFolder, home, platform, disk: nearDisk };
+}
+
+/** Takes a path to another computer as written, because a look there would already tell it something. */
+function withoutOtherShares(disk: Disk, folders: readonly string[]): Disk {
+  const ifNear =
+    <Answer>(ask: (path: string) => Answer, otherwise: (path: string) => Answer) =>
+    (path: string) =>
+      isOnOtherShare(path, folders, "win32") ? otherwise(path) : ask(path);
+  return {
+    realPath: ifNear(disk.realPath, (path) => resolve(path)),
+    entry: ifNear(disk.entry, () => undefined),
+    names: ifNear(disk.names, () => []),
+    links: ifNear(disk.links, () => []),
+    text: ifNear(disk.text, () => ""),
+    hasRiskyGitConfig: ifNear(disk.hasRiskyGitConfig, () => true),
+  };
 }
 
 /** On a server, the person has another home folder than here. Most projects are inside it. */
