@@ -56,7 +56,7 @@ export async function restoreFiles(
   const changing = [...planned.values()].filter(({ name, target }) => (present.get(name) ?? "") !== target);
   const writing = changing.filter(({ target }) => target);
   const leaving = changing.filter(({ target }) => !target).map(({ name }) => name);
-  const permissions = await permissionsOf(store, writing);
+  const permissions = await permissionsOf(store, writing, present);
   const replaced = writing.map(({ name }) => name).filter((name) => conflicts.has(name));
   for (const name of [...leaving, ...replaced]) {
     if (present.has(name)) await moveAway(store.folder, name, trash);
@@ -155,12 +155,19 @@ async function findConflicts(
 }
 
 /** Git knows only whether a file can be run. */
-async function permissionsOf(store: SnapshotStore, files: readonly PlannedFile[]): Promise<Files<number>> {
+async function permissionsOf(
+  store: SnapshotStore,
+  files: readonly PlannedFile[],
+  present: Files<FileState>,
+): Promise<Files<number>> {
   const known = await readPermissions(store.gitDir);
   const permissions = new Map<string, number>();
   for (const { name, target } of files) {
     if (!target.startsWith("100")) continue;
-    const status = await lstat(toPath(store.folder, name)).catch(() => undefined);
+    // A link in the folder's place could lead to another file of that name.
+    const status = present.has(name)
+      ? await lstat(toPath(store.folder, name)).catch(() => undefined)
+      : undefined;
     const mode = status?.isFile() ? status.mode & 0o777 : known.get(name);
     if (mode === undefined) continue;
     permissions.set(name, withExecutable(mode, target.startsWith("100755")));

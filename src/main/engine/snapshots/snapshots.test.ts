@@ -59,8 +59,10 @@ const oddNames = [
 ];
 
 test("a run is undone and redone to the byte", async () => {
-  const folder = await temporaryFolder();
+  const [folder, elsewhere] = await Promise.all([temporaryFolder(), temporaryFolder()]);
   const { run } = await openSnapshots();
+  await writeFiles(elsewhere, { "private.txt": "other\n" });
+  const otherContent = await contentOf(elsewhere);
   await writeFiles(folder, {
     ".gitattributes": "* text=auto eol=crlf\n*.id ident\n",
     "crlf.txt": "one\r\ntwo\n",
@@ -70,6 +72,7 @@ test("a run is undone and redone to the byte", async () => {
     "script.sh": "#!/bin/sh\n",
     "private.txt": "secret\n",
     "deleted/private.txt": "secret\n",
+    "becomes-link/private.txt": "secret\n",
     "becomes-folder": "file\n",
     "becomes-file/inside.txt": "file\n",
     ...Object.fromEntries(oddNames.map((name) => [name, "old\n"])),
@@ -77,6 +80,7 @@ test("a run is undone and redone to the byte", async () => {
   await chmod(join(folder, "script.sh"), 0o755);
   await chmod(join(folder, "private.txt"), 0o600);
   await chmod(join(folder, "deleted/private.txt"), 0o600);
+  await chmod(join(folder, "becomes-link/private.txt"), 0o600);
   await symlink("crlf.txt", join(folder, "link"));
   await mkdir(join(folder, "empty"));
 
@@ -84,7 +88,7 @@ test("a run is undone and redone to the byte", async () => {
   const { changes, undo, redo } = await run(folder, async () => {
     const changed = ["crlf.txt", "latin.txt", "utf16.txt", "version.id", "private.txt", ...oddNames];
     await writeFiles(folder, Object.fromEntries(changed.map((name) => [name, "new\n"])));
-    for (const name of ["deleted", "link", "becomes-folder", "becomes-file"]) {
+    for (const name of ["deleted", "link", "becomes-link", "becomes-folder", "becomes-file"]) {
       await rm(join(folder, name), { recursive: true });
     }
     await writeFiles(folder, {
@@ -93,6 +97,7 @@ test("a run is undone and redone to the byte", async () => {
       "empty/a": "new\n",
     });
     await symlink("latin.txt", join(folder, "link"));
+    await symlink(elsewhere, join(folder, "becomes-link"));
     await chmod(join(folder, "script.sh"), 0o644);
   });
   const after = await contentOf(folder);
@@ -102,6 +107,7 @@ test("a run is undone and redone to the byte", async () => {
   expect(await contentOf(folder)).toEqual(before);
   expect(await redo()).toEqual([]);
   expect(await contentOf(folder)).toEqual(after);
+  expect(await contentOf(elsewhere)).toEqual(otherContent);
 });
 
 test("an undone run leaves no folder behind, and removes none that was there before", async () => {

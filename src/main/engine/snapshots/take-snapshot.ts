@@ -41,7 +41,8 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
     // Usually nothing has changed, and then this commit is the snapshot.
     listFolders().then((note) => store.find(["commit-tree", "-p", "HEAD", "HEAD^{tree}"], note)),
   ]);
-  const { count, repositories, names } = await readStatus(status);
+  const { count, repositories, names, gone } = await readStatus(status);
+  await takeOut(store, gone);
   await takeIn(store, names);
 
   let id = count === repositories.length ? unchanged : undefined;
@@ -57,17 +58,18 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
 }
 
 /**
- * Returns the number of entries, the nested repositories and the changed files. There can be tens of thousands,
+ * Returns the number of entries, the nested repositories, the changed files and the deleted ones. There can be tens of thousands,
  * so the output is neither joined nor read in one step.
  */
 async function readStatus(output: readonly Buffer[]) {
   const pause = createYielder();
-  const found = { count: 0, repositories: [] as string[], names: [] as string[] };
+  const found = { count: 0, repositories: [] as string[], names: [] as string[], gone: [] as string[] };
   const read = inWholeNames((portion) => {
     // Each is two letters of state, a blank and the name.
     for (const entry of toNames(portion)) {
       found.count++;
       if (entry.endsWith("/")) found.repositories.push(entry.slice(3, -1));
+      else if (entry[1] === "D") found.gone.push(entry.slice(3));
       else if (entry[1] !== " ") found.names.push(entry.slice(3));
     }
   });
@@ -76,6 +78,16 @@ async function readStatus(output: readonly Buffer[]) {
     read(chunk);
   }
   return found;
+}
+
+/** A link may have taken the folder's place. Git refuses to look behind it, so it must not look at all. */
+async function takeOut(store: SnapshotStore, names: readonly string[]): Promise<void> {
+  if (names.length === 0) return;
+  const pause = createYielder();
+  await pause();
+  await store.git(["update-index", "--force-remove", "-z", "--stdin"], {
+    input: await inputFor(names, pause),
+  });
 }
 
 async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<void> {
@@ -94,7 +106,10 @@ async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<v
   const readable = files.filter(({ isReadable }) => isReadable);
   await pause();
   for (const batch of inBatches(readable)) {
-    const input = await inputFor(batch, pause);
+    const input = await inputFor(
+      batch.map(({ name }) => name),
+      pause,
+    );
     await store.git(["update-index", "--add", "--remove", "-z", "--stdin"], {
       input,
       // Larger files are not held in memory.
@@ -104,12 +119,12 @@ async function takeIn(store: SnapshotStore, names: readonly string[]): Promise<v
   await recordPermissions(store.gitDir, files);
 }
 
-async function inputFor(files: readonly FoundFile[], pause: () => Promise<void>): Promise<Buffer> {
+async function inputFor(names: readonly string[], pause: () => Promise<void>): Promise<Buffer> {
   const portions: Buffer[] = [];
-  for (let start = 0; start < files.length; start += namesAtOnce) {
+  for (let start = 0; start < names.length; start += namesAtOnce) {
     await pause();
     // The empty name ends the portion's last one.
-    portions.push(toInput([...files.slice(start, start + namesAtOnce).map(({ name }) => name), ""]));
+    portions.push(toInput([...names.slice(start, start + namesAtOnce), ""]));
   }
   const input = Buffer.concat(portions);
   await pause();
