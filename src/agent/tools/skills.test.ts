@@ -18,14 +18,15 @@ test("a skill answers its instructions as they are now, and where its files lie"
       folder: join(folder, "review"),
     },
   ];
-  const tool = skillsTool(skills, true);
-  expect(tool.description).toContain("\n- review: Looks at changes");
+  const long = { name: "long", description: "x".repeat(1_000), filePath: "" };
+  const tool = skillsTool([...skills, long], true);
+  expect(tool.description).toMatch(/\n- review: Looks at changes\n- long: x{400}…$/);
   await appendFile(join(folder, "review/SKILL.md"), "\nSecond step");
   expect(await tool.execute({ skill: "Review" }, toolContext())).toBe(
     `First step\nSecond step\n\n[The folder of this skill is ${folder}/review, with scripts, scripts/run.sh.]`,
   );
   expect(await skillsTool(skills, false).execute({ skill: "review" }, toolContext())).toMatch(/step$/);
-  await expect(tool.execute({ skill: "other" }, toolContext())).rejects.toThrow("only review");
+  await expect(tool.execute({ skill: "other" }, toolContext())).rejects.toThrow("only review, long");
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { readdir, readFile } from "node:fs/promises";
 import { z } from "zod";
 import type { AgentTool } from "../tool.ts";
+import { shorten } from "./cut-text.ts";
 import { defineTool } from "./define-tool.ts";
 import { parseSkillFile, type Skill } from "./skill-file.ts";
 
@@ -10,7 +11,7 @@ const maxEntries = 50;
 /** `isFolderInReach` is false while the agent works on another computer than the one that has the skills. */
 export function skillsTool(skills: readonly Skill[], isFolderInReach: boolean): AgentTool {
   const list = skills.map(({ name, description }) =>
-    description ? `- ${name}: ${description.slice(0, maxDescription)}` : `- ${name}`,
+    description ? `- ${name}: ${shorten(description, maxDescription)}` : `- ${name}`,
   );
   return defineTool({
     name: "skills",

@@ -23,9 +23,25 @@ test.each([
   [withHeader("globs: [a/*, 'b/*']"), { mode: "glob", globs: ["a/*", "b/*"] }],
   [withHeader('globs: "a/*", "b/*"'), { globs: ["a/*", "b/*"] }],
   [withHeader('glob:\n  - "*.ts"\n  - b\nenabled: false'), { globs: ["*.ts", "b"], disabledInFile: true }],
+  [withHeader("globs:\n- *.ts\n- '**/*.{js,jsx}' # both"), { globs: ["*.ts", "**/*.{js,jsx}"] }],
+  [withHeader('globs: [\n  "a",\n  b\n]'), { globs: ["a", "b"] }],
   [withHeader(`globs: ${"a,".repeat(40)}`), { globs: Array(32).fill("a") }],
 ])("the rule file %j", (text, expected) => {
   expect(parseRuleFile(text, "My File")).toMatchObject(expected);
+});
+
+test.each([
+  ["description: >-\n  Use when a test\n  fails", "Use when a test fails"],
+  ['description: "Looks at \\"a\\",\\\n  \\ and b" # note', 'Looks at "a", and b'],
+  [String.raw`description: "\u89C4\xE9 \U0001F680 C:\dir\\new"`, "规é 🚀 C:\\dir\\new"],
+  ["description: 'It''s\n\n  long'", "It's long"],
+  ["description: Reads C:\\new and #12.\n  Use when: asked # note", "Reads C:\\new and #12. Use when: asked"],
+  ["description:\n  Below\nmetadata:\n  description: Other", "Below"],
+])("the header %j describes a rule as %j", (header, description) => {
+  expect(parseRuleFile(withHeader(header), "a")).toEqual({
+    ...parseRuleFile("Body", "a"),
+    description,
+  });
 });
 
 test.each([

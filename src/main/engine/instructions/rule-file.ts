@@ -1,10 +1,10 @@
-/** The format of rule files: front matter that is read line by line, not as YAML, and a Markdown body. */
+/** The format of rule files: front matter and a Markdown body. */
+import { parseFrontMatter, unquote } from "../../../agent/tools/front-matter.ts";
 import { type RuleMode, ruleModeList } from "../../../shared/settings/rules.ts";
 import { splitGlobs } from "../../../shared/settings/split-globs.ts";
 import { currentLocale, translate } from "../../../shared/texts/translate.ts";
 
 const maxNameLength = 64;
-const maxDescriptionLength = 300;
 const maxGlobs = 32;
 /** A text that only looks like front matter has a warning for each of its lines. */
 const maxInvalidLines = 5;
@@ -38,12 +38,16 @@ export function parseRuleFile(
     return { ...plain, mode: "manual", body: rest.trim(), warning };
   }
 
-  const { fields, warnings } = parseHeader(rest.slice(0, end));
+  const header = parseFrontMatter(rest.slice(0, end));
+  const fields = new Map([...header.fields].map(([key, value]) => [key.toLowerCase(), value]));
+  const warnings = header.strayLines
+    .slice(0, maxInvalidLines)
+    .map((line) => translate("core.rules.warnings.invalidHeaderLine", { line: line.slice(0, 40) }));
   const field = (key: string) => {
     const value = fields.get(key);
     return typeof value === "string" ? value : undefined;
   };
-  const description = field("description")?.slice(0, maxDescriptionLength) ?? "";
+  const description = field("description") ?? "";
   const globs = parseGlobList(fields.get("globs") ?? fields.get("glob"));
   const givenMode = field("mode");
   let mode = ruleModeList.find((known) => known === givenMode?.toLowerCase());
@@ -74,50 +78,14 @@ function cursorMode(globs: readonly string[], description: string): RuleMode {
   return description ? "agent_requested" : "manual";
 }
 
-function parseHeader(header: string) {
-  const fields = new Map<string, string | string[]>();
-  const warnings: string[] = [];
-  let openList: string[] | undefined;
-  for (const line of header.split("\n").map((each) => each.trim())) {
-    if (line === "" || line.startsWith("#")) continue;
-    if (openList && line.startsWith("- ")) {
-      openList.push(unquote(line.slice(2)));
-      continue;
-    }
-    openList = undefined;
-    const colon = line.indexOf(":");
-    if (colon >= 1) {
-      const value = line.slice(colon + 1).trim();
-      if (value === "") openList = [];
-      fields.set(line.slice(0, colon).trim().toLowerCase(), openList ?? unquote(value));
-    } else if (warnings.length < maxInvalidLines) {
-      warnings.push(translate("core.rules.warnings.invalidHeaderLine", { line: line.slice(0, 40) }));
-    }
-  }
-  return { fields, warnings };
-}
-
 function parseGlobList(value: string | readonly string[] = []): readonly string[] {
   const globs =
     typeof value === "string" ? splitGlobs(value.replace(/^\[(.*)\]$/, "$1")).map(unquote) : value;
   return globs.filter((glob) => glob !== "").slice(0, maxGlobs);
 }
 
-function unquote(given: string): string {
-  const value = given.trim();
-  const [, quote = "", inner] = /^(["'])(.*)\1$/.exec(value) ?? [];
-  if (inner === undefined) return value;
-  try {
-    // As `serializeRuleFile` writes it, with escapes.
-    return String(JSON.parse(value)).trim();
-  } catch {
-    // `"a", "b"` is a list of quoted values, not one.
-    return new RegExp(`${quote}, ?${quote}`).test(inner) ? value : inner.trim();
-  }
-}
-
 export function serializeRuleFile(rule: RuleContent): string {
-  const description = rule.description.trim().slice(0, maxDescriptionLength);
+  const description = rule.description.trim();
   const globs = rule.globs.map((glob) => glob.trim()).filter((glob) => glob !== "");
   return [
     "---",

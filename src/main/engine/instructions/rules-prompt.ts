@@ -1,8 +1,11 @@
+import { shorten } from "../../../agent/tools/cut-text.ts";
 import { memoizeLatest } from "../../../shared/memoize.ts";
 import { compileGlob } from "../../../shared/projects/glob.ts";
 import type { RuleInfo } from "../../../shared/settings/rules.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ApplicableRules, RuleOccasion } from "../engine-parts.ts";
+
+const maxDescriptionLength = 300;
 
 /**
  * The rules that apply on this occasion, as text for the model. A mentioned rule is sent even if already told. A
@@ -43,16 +46,18 @@ function ruleBlock({ name, mode, globs, description, body }: RuleInfo): string {
       ? translate("core.rules.prompt.globHeader", { name, globs: globs.join(", ") })
       : translate(`core.rules.prompt.${mode === "always" ? "always" : "manual"}Header`, { name });
   // The description says when an optional rule is relevant.
-  const purpose = mode === "agent_requested" && description ? `${description}\n\n` : "";
+  const purpose = mode === "agent_requested" && description ? `${cut(description)}\n\n` : "";
   return `${header}\n${purpose}${body.trim()}`;
 }
 
 const rulePointer = ({ name, description, filePath = "" }: RuleInfo): string =>
   translate("core.rules.prompt.agentRequestedItem", {
     name,
-    description: description.trim() || name,
+    description: cut(description) || name,
     filePath,
   });
+
+const cut = (description: string): string => shorten(description, maxDescriptionLength);
 
 function mentionedRuleNames(message: string): ReadonlySet<string> {
   const mentions = message.matchAll(/(?<=^|\s)@(?:rule:)?([\w-]{1,64})(?=[\s.,;:!?]|$)/gi);
