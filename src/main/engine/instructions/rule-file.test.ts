@@ -67,7 +67,10 @@ test("what is written is read back unchanged, quotes and brace choices included"
 test.each([
   [" UI Standards!.MDC ", "ui-standards"],
   ["../../etc", "etc"],
-  ["规则", "rule"],
+  ["代码 规则.md", "代码-规则"],
+  ["हिंदी", "हिंदी"],
+  ["규칙".normalize("NFD"), "규칙"],
+  ["!", "rule"],
 ])("the slug of %j is %s", (name, slug) => {
   expect(ruleSlug(name)).toBe(slug);
 });
@@ -93,15 +96,13 @@ test.each([
 });
 
 test.each([
-  ["Use @Style, please", true],
-  ["@rule:style.", true],
-  ["me@style now", false],
-  ["@style/a.ts", false],
-])("%j mentions the rule, even if it was told before: %s", (message, expected) => {
-  const { rules } = rulesPromptBlock(
-    [rule({ mode: "manual" })],
-    { message, touchedFiles: [] },
-    new Set(["key"]),
-  );
-  expect(rules.length > 0).toBe(expected);
+  ["Use @Style, please", "style"],
+  ["@rule:style.", "style"],
+  ["先看 @代码，再改", "代码"],
+  ["me@style now", undefined],
+  ["@style/a.ts", undefined],
+])("%j mentions the rule %s, even if it was told before", (message, expected) => {
+  const rules = ["style", "代码"].map((name) => rule({ name, mode: "manual" }));
+  const applied = rulesPromptBlock(rules, { message, touchedFiles: [] }, new Set(["key"])).rules;
+  expect(applied.map(({ name }) => name)).toEqual([expected].filter(Boolean));
 });

@@ -1,4 +1,5 @@
 /** The format of rule files: front matter and a Markdown body. */
+import { firstPart } from "../../../agent/tools/cut-text.ts";
 import { parseFrontMatter, unquote } from "../../../agent/tools/front-matter.ts";
 import { type RuleMode, ruleModeList } from "../../../shared/settings/rules.ts";
 import { splitGlobs } from "../../../shared/settings/split-globs.ts";
@@ -103,11 +104,11 @@ export function serializeRuleFile(rule: RuleContent): string {
 /** The name by which a rule is mentioned, and that of a new rule's file. */
 export function ruleSlug(name: string): string {
   const slug = name
+    .normalize()
     .trim()
     .toLowerCase()
     .replace(/\.mdc?$/, "")
-    .replace(/[^a-z0-9_-]+/g, "-")
-    .replace(/^-+|(?<!-)-+$/g, "")
-    .slice(0, maxNameLength);
-  return slug || (currentLocale() === "tr" ? "kural" : "rule");
+    .replace(/[^\p{L}\p{M}\p{N}_-]+/gu, "-")
+    .replace(/^-+|(?<!-)-+$/g, "");
+  return firstPart(slug, maxNameLength) || (currentLocale() === "tr" ? "kural" : "rule");
 }

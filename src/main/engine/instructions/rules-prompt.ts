@@ -60,7 +60,9 @@ const rulePointer = ({ name, description, filePath = "" }: RuleInfo): string =>
 const cut = (description: string): string => shorten(description, maxDescriptionLength);
 
 function mentionedRuleNames(message: string): ReadonlySet<string> {
-  const mentions = message.matchAll(/(?<=^|\s)@(?:rule:)?([\w-]{1,64})(?=[\s.,;:!?]|$)/gi);
+  const mentions = message
+    .normalize()
+    .matchAll(/(?<=^|\s)@(?:rule:)?([\p{L}\p{M}\p{N}_-]{1,64})(?=[\s.,;:!?。，、；：！？،؛؟।]|$)/giu);
   return new Set([...mentions].map(([, name = ""]) => name.toLowerCase()));
 }
 
