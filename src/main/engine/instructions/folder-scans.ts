@@ -17,6 +17,12 @@ export type FileResult =
   | { readonly kind: "missing" }
   | { readonly kind: "unusable"; readonly reason: string };
 
+export type LinkTarget =
+  /** It lies inside the folder, where it is listed under its own name. */
+  | { readonly kind: "own" }
+  | { readonly kind: "other"; readonly path: string; readonly status: Stats }
+  | { readonly kind: "unusable"; readonly reason: string };
+
 interface Scan<Item> {
   readonly fingerprint: string;
   readonly files: FileStamps;
@@ -38,7 +44,7 @@ export class FolderScans<Item> {
   /** `role` tells different readings of one folder apart. A missing or unreadable folder has no items. */
   async scan(
     path: string,
-    role: string,
+    { role, followsLinks }: { readonly role: string; readonly followsLinks: boolean },
     readEntry: (entry: Dirent, folder: FolderReader) => Promise<Item | undefined>,
   ): Promise<readonly Item[]> {
     const key = `${role} ${path}`;
@@ -53,7 +59,7 @@ export class FolderScans<Item> {
 
     this.scans.delete(key);
     if (realPath === undefined) return [];
-    const folder = new FolderReader(realPath);
+    const folder = new FolderReader(realPath, followsLinks);
     // The folder's own stamp changes when an entry is added, removed or renamed.
     const listing = await folder.stamp(realPath).then(() => listFolder(realPath), ignoreSystemError);
     if (!listing) return [];
@@ -65,16 +71,21 @@ export class FolderScans<Item> {
   }
 }
 
-/** Reads files that may come with a repository: only regular UTF-8 files of a limited size inside the folder. */
+/**
+ * Reads regular UTF-8 files of a limited size. They may come with a repository, whose links could lead to
+ * private files. Links in the person's own folders are the person's: installers make them.
+ */
 export class FolderReader {
   readonly realPath: string;
+  private readonly followsLinks: boolean;
   /** Each path that was asked for, with its stamp at that time. */
   readonly files = new Map<string, string>();
   /** False when `files` can't tell whether the same reading would give the same result. */
   isReusable = true;
 
-  constructor(realPath: string) {
+  constructor(realPath: string, followsLinks: boolean) {
     this.realPath = realPath;
+    this.followsLinks = followsLinks;
   }
 
   /** Notes the path's present state. Call it before reading, so that a change in between is noticed. */
@@ -90,8 +101,8 @@ export class FolderReader {
     try {
       let status = await this.stamp(path);
       if (status.isSymbolicLink()) {
-        const reason = await this.findLinkProblem(path);
-        if (reason) return { kind: "unusable", reason };
+        const link = await this.followLink(path);
+        if (link.kind === "unusable") return link;
         status = await stat(path);
       }
       if (!status.isFile()) return { kind: "missing" };
@@ -111,12 +122,17 @@ export class FolderReader {
     }
   }
 
-  /** Why a link is not followed; undefined for one that stays inside the folder. */
-  async findLinkProblem(path: string): Promise<string | undefined> {
-    this.isReusable = false;
-    const target = await realpath(path).catch(() => undefined);
-    if (target === undefined) return translate("core.skills.errors.unreadableFile");
-    return isInside(this.realPath, target) ? undefined : translate("core.instructionFiles.linkOutside");
+  async followLink(path: string): Promise<LinkTarget> {
+    const target = await realpath(path).catch(ignoreSystemError);
+    const status = target === undefined ? undefined : await stat(target).catch(ignoreSystemError);
+    // A change of a linked folder shows in the files that are read there.
+    if (!status?.isDirectory()) this.isReusable = false;
+    if (target === undefined || !status)
+      return { kind: "unusable", reason: translate("core.skills.errors.unreadableFile") };
+    if (isInside(this.realPath, target)) return { kind: "own" };
+    return this.followsLinks
+      ? { kind: "other", path: target, status }
+      : { kind: "unusable", reason: translate("core.instructionFiles.linkOutside") };
   }
 }
 

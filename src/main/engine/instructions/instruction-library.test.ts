@@ -1,4 +1,4 @@
-import { readFile, stat, symlink, utimes, writeFile } from "node:fs/promises";
+import { readFile, realpath, stat, symlink, utimes, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { folderWith } from "../../../agent/testing/test-folder.ts";
@@ -26,13 +26,9 @@ test("a skill that can't be used is listed with its reason and costs no other", 
     ".tavrino/skills/head.md": "---\nname: head\n---\n",
     ".tavrino/skills/huge.md": "x".repeat(1_000_001),
     ".tavrino/skills/latin.md": Buffer.from("café", "latin1"),
-    ".tavrino/skills/linked/other": "",
     ".tavrino/skills/notes.txt": "x",
     ".tavrino/skills/open.md": "---\nname: other",
-    "secret.md": "private",
   });
-  await symlink(join(home, "secret.md"), join(home, ".tavrino/skills/linked/SKILL.md"));
-  await symlink(home, join(home, ".tavrino/skills/out"));
   const skills = await library.skills();
   expect(skills.map(({ info }) => `${info.name}: ${info.incompatibleReason ?? info.description}`)).toEqual([
     "bare: SKILL.md file was not found inside the folder.",
@@ -41,12 +37,44 @@ test("a skill that can't be used is listed with its reason and costs no other", 
     "head: Skill instructions body is empty.",
     "huge: This file is larger than 1000 kB, so it is not used.",
     "latin: This file is not UTF-8 text, so it is not used.",
-    "linked: This is a link that leads out of its folder, so it is not used.",
     "notes.txt: Unsupported file format (.txt); expected SKILL.md or .md.",
     "open: YAML frontmatter is not closed (missing '---').",
-    "out: This is a link that leads out of its folder, so it is not used.",
   ]);
   expect(enabledSkills(skills)).toMatchObject([{ folder: join(home, ".tavrino/skills/good") }]);
+});
+
+test("links are followed in the home folder, where installers make them, but not in a project", async () => {
+  const { library, settings, home, project } = await openLibrary(
+    {
+      ".agents/skills/pdf/SKILL.md": "---\ndescription: Forms\n---\nRead",
+      ".agents/style.md": "Be brief.",
+      ".claude/skills/notes": "",
+      ".tavrino/rules/other.md": "",
+    },
+    { ".tavrino/skills/linked/other": "", ".tavrino/rules/other.md": "" },
+  );
+  await settings.setPreferences({ readClaudeSkills: true });
+  const skill = join(home, ".agents/skills/pdf");
+  const rule = join(home, ".agents/style.md");
+  await symlink("../../.agents/skills/pdf", join(home, ".claude/skills/pdf"));
+  await symlink(rule, join(home, ".tavrino/rules/style.md"));
+  await symlink(skill, join(project, ".tavrino/skills/pdf"));
+  await symlink(join(skill, "SKILL.md"), join(project, ".tavrino/skills/linked/SKILL.md"));
+  await symlink(rule, join(project, ".tavrino/rules/style.md"));
+
+  const refused = "This is a link that leads out of its folder, so it is not used.";
+  const skills = await library.skills(project);
+  expect(skills.map(({ info }) => [info.scope, info.name, info.incompatibleReason])).toEqual([
+    ["project", "linked", refused],
+    ["project", "pdf", refused],
+    ["claude", "notes", expect.stringContaining("Unsupported")],
+    ["claude", "pdf", undefined],
+  ]);
+  const rules = async () => (await library.rules(project)).filter(({ name }) => name === "style");
+  expect(await rules()).toMatchObject([{ warning: refused }, { scope: "global", body: "Be brief." }]);
+
+  expect(await library.updateRule({ key: "global:style.md", mode: "manual" })).toBe(await realpath(rule));
+  expect(await rules()).toMatchObject([{ warning: refused }, { mode: "manual" }]);
 });
 
 test("a project's skill wins over a global one and that over Claude Code's, even when switched off", async () => {

@@ -29,7 +29,7 @@ export async function listRules(
   const { home, project, readCursorRules } = query;
   const root = project?.isLocal ? project.path : undefined;
   const scan = (path: string, scope: RuleScope) =>
-    scans.scan(path, scope, (entry, folder) =>
+    scans.scan(path, { role: scope, followsLinks: scope === "global" }, (entry, folder) =>
       scanEntry(folder, entry, scope, scope === "global" ? undefined : root),
     );
   const scanWithLegacy = async (base: string, scope: RuleScope) => {
@@ -93,7 +93,6 @@ async function scanEntry(
   const isCursor = scope === "cursor";
   const extension = extname(entry.name);
   if (!(isCursor ? /^\.mdc?$/i : /^\.md$/i).test(extension)) return undefined;
-  const filePath = join(folder.realPath, entry.name);
   const place = { key: ruleKey(scope, entry.name, projectPath), scope, projectPath };
   // Listed for its warning alone: it can be neither switched on nor rewritten.
   const unusable = (warning: string): RuleInfo => ({
@@ -109,11 +108,12 @@ async function scanEntry(
     warning,
   });
 
-  if (entry.isSymbolicLink()) {
-    // What a link inside the folder leads to is listed under its own name.
-    const problem = await folder.findLinkProblem(filePath);
-    return problem === undefined ? undefined : unusable(problem);
-  }
+  const path = join(folder.realPath, entry.name);
+  const link = entry.isSymbolicLink() ? await folder.followLink(path) : undefined;
+  if (link?.kind === "own") return undefined;
+  if (link?.kind === "unusable") return unusable(link.reason);
+  // An update must not put a file into the link's place.
+  const filePath = link?.path ?? path;
   const file = await folder.read(filePath, maxRuleBytes);
   if (file.kind === "missing") return undefined;
   if (file.kind === "unusable") return unusable(file.reason);

@@ -36,7 +36,7 @@ export async function listSkills(
 ): Promise<readonly FoundSkill[]> {
   const { home, projectPath, readClaudeSkills } = query;
   const scan = (path: string, scope: SkillScope) =>
-    scans.scan(path, scope, async (entry, folder) => {
+    scans.scan(path, { role: scope, followsLinks: scope !== "project" }, async (entry, folder) => {
       const skill = await scanEntry(folder, join(path, entry.name), entry);
       return skill && placeSkill(skill, scope, scope === "project" ? projectPath : undefined);
     });
@@ -99,7 +99,10 @@ async function scanEntry(
   entry: Dirent,
 ): Promise<ScannedSkill | undefined> {
   if (entry.name.startsWith(".")) return undefined;
-  const folder = entry.isDirectory() ? path : undefined;
+  const link = entry.isSymbolicLink() ? await reader.followLink(path) : undefined;
+  if (link?.kind === "own") return undefined;
+  const status = link?.kind === "other" ? link.status : entry;
+  const folder = status.isDirectory() ? path : undefined;
   const extension = folder ? "" : extname(entry.name);
   const isMarkdown = extension.toLowerCase() === ".md";
   const fallbackName = isMarkdown ? entry.name.slice(0, -extension.length) : entry.name;
@@ -111,12 +114,8 @@ async function scanEntry(
     incompatibleReason,
   });
 
-  if (entry.isSymbolicLink()) {
-    // What a link inside the folder leads to is listed under its own name.
-    const problem = await reader.findLinkProblem(path);
-    return problem === undefined ? undefined : unusable(problem);
-  }
-  if (!folder && !entry.isFile()) return undefined;
+  if (link?.kind === "unusable") return unusable(link.reason);
+  if (!folder && !status.isFile()) return undefined;
   if (!folder && !isMarkdown) {
     const ext = extension || translate("core.skills.noExtension");
     return unusable(translate("core.skills.errors.unsupportedFormat", { ext }));
