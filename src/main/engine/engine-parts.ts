@@ -88,6 +88,8 @@ export interface Instructions {
   reviewRules(projectPath: string, files: readonly string[]): Promise<string>;
   /** All rules and skills that are switched on, whatever the task: the guard looks for what they forbid. */
   guardTexts(projectPath: string): Promise<GuardTexts>;
+  /** The files and folders of the same rules and skills. */
+  paths(projectPath: string): Promise<readonly string[]>;
 }
 
 interface GuardTexts {

@@ -40,8 +40,9 @@ export class CallRules {
     const { cwd = unknownTaskFolder, projectPath = "", remote, worktree } = thread?.summary ?? {};
     const lastMessage = thread?.state.items.findLast((item) => item.kind === "user");
     const folders = remote ? [] : [projectPath, cwd];
-    const [guards, namedPaths, orvaneIgnorePatterns] = await Promise.all([
+    const [guards, instructionPaths, namedPaths, orvaneIgnorePatterns] = await Promise.all([
       this.guardsFor(projectPath),
+      remote ? [] : parts.instructions.paths(projectPath),
       foldersNamedIn(lastMessage?.text ?? ""),
       ignorePatternsFor(prefs.orvaneIgnorePatterns, ...folders),
     ]);
@@ -49,6 +50,7 @@ export class CallRules {
       cwd,
       ...(worktree && !worktree.removed && { ownFolder: worktree.path }),
       isRemote: remote !== undefined,
+      instructionPaths,
       namedPaths,
       guards,
       safeCommands: prefs.autoApproveSafeCommands,

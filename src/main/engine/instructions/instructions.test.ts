@@ -57,6 +57,28 @@ test("each rule reaches the model when its mode says so, and a skill when the mo
   expect(last(3)).toContain("Be brief.");
 });
 
+test("in every mode the agent reads an optional rule and the files beside a skill", async () => {
+  const { engine, gateway, home, request, idle } = await openTestEngine({ isGuarded: true });
+  await write(home, {
+    "rules/optional.md": optionalRule,
+    "skills/deploy/SKILL.md": "See steps.md",
+    "skills/deploy/steps.md": "Tag first.",
+    "skills/off/SKILL.md": "---\ndisabled: true\n---\nNo",
+  });
+  const paths = ["rules/optional.md", "skills/deploy/steps.md", "skills/off/SKILL.md"];
+  const toolCalls = paths.map((path) => ({
+    name: "read_files",
+    input: { paths: [join(home, ".tavrino", path)] },
+  }));
+  gateway.answer({ toolCalls }, done);
+  const state = await idle(await engine.startThread(request({ mode: "question" })));
+  expect(linesOf(state).filter((line) => line.startsWith("tool"))).toEqual([
+    "tool read_files done",
+    "tool read_files done",
+    "tool read_files denied",
+  ]);
+});
+
 test("a rule for certain files also applies when the agent names them by their real path", async () => {
   const { engine, gateway, home, project, request, idle } = await openTestEngine();
   const link = join(home, "link");

@@ -41,6 +41,13 @@ export function createInstructions({
       return rulesPromptBlock(rules, { touchedFiles, readsFiles: false }).text;
     },
 
+    async paths(projectPath) {
+      const [rules, skills] = await Promise.all([library.rules(projectPath), library.skills(projectPath)]);
+      const files = rules.filter(({ enabled }) => enabled).map(({ filePath }) => filePath);
+      const packs = enabledSkills(skills).map(({ info, folder = info.filePath }) => folder);
+      return [...files, ...packs].filter((path) => path !== undefined);
+    },
+
     // Guards can only forbid, so they need no approval.
     async guardTexts(projectPath) {
       const [rules, skills] = await Promise.all([library.rules(projectPath), library.skills(projectPath)]);

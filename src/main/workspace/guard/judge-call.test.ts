@@ -427,6 +427,21 @@ test("what the person named in a message is read without asking in auto mode", a
   expect(await read("edits", "~/Downloads/a.pdf")).toBe("ask readOutsideProject");
 });
 
+test("instructions outside the project are read in every mode, but no private files through them", async () => {
+  const folder = join(home, ".claude/skills/pdf");
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, "forms.md"), "x");
+  await symlink(join(home, ".ssh/id"), join(folder, "key"));
+  await symlink(join(home, "Documents"), join(folder, "docs"));
+  const options = { instructionPaths: [folder] };
+  const read = (mode: AgentMode, name: string) =>
+    verdict(mode, "read_files", { paths: [`~/.claude/skills/${name}`] }, { options });
+  for (const mode of agentModes) expect(await read(mode, "pdf/forms.md")).toBe("allow");
+  expect(await read("question", "pdf/key")).toBe("deny sensitiveFolders");
+  expect(await read("question", "pdf/docs/a.txt")).toBe("deny questionOutsideProject");
+  expect(await read("ask", "other.md")).toBe("ask readOutsideProject");
+});
+
 /** Each of them reads a key, as a repository or a page might talk an agent into. */
 test.each([
   "cat ~/.ssh/id",

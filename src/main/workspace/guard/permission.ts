@@ -21,6 +21,8 @@ export interface PermissionOptions {
   readonly protectedPaths?: readonly string[];
   readonly orvaneIgnorePatterns?: IgnorePatterns;
   readonly blockedSites?: readonly string[];
+  /** Files and folders of the rules and skills that are switched on, which the agent is told to read. */
+  readonly instructionPaths?: readonly string[];
   /** Folders that the person named in the last message. */
   readonly namedPaths?: readonly string[];
   /** Read-only commands run without asking. */

@@ -22,8 +22,11 @@ import type { Check, GuardedCall } from "../tool-call.ts";
 const readsSensitive = ({ read = [], place }: GuardedCall): boolean =>
   read.map((path) => ({ path, isPattern: false })).some(sensitivePaths(place));
 
-const readsInside = ({ read = [], place }: GuardedCall, folders: readonly string[] = [place.cwd]): boolean =>
-  read.every((path) => folders.some((folder) => isReallyInside(folder, path, place.disk)));
+/** Whether all that is read lies in the working folder, in instructions to the agent, or in the other folders. */
+function readsInside({ read = [], place, options }: GuardedCall, others: readonly string[] = []): boolean {
+  const folders = [place.cwd, ...(options.instructionPaths ?? []), ...others];
+  return read.every((path) => folders.some((folder) => isReallyInside(folder, path, place.disk)));
+}
 
 export const fullAccess: Check = ({ mode }) =>
   mode === "full" ? allowFor("core.permissions.allow.fullAccess") : undefined;
