@@ -13,8 +13,8 @@ const fileCount = 200;
 const rounds = 31;
 
 /**
- * The time from sending a message to the model's first request, in a project with many instruction files and
- * one with none.
+ * How much the time from sending a message to the model's first request grows when a project has many
+ * instruction files.
  */
 export async function measure(): Promise<readonly Measurement[]> {
   await using driving = await startDriving({ respond: () => ({ text: "Done." }) });
@@ -42,11 +42,10 @@ export async function measure(): Promise<readonly Measurement[]> {
     equipped.push(await timeTask(driving, projects.equipped));
   }
   return (["first", "next"] as const).map((message) => ({
-    name: `${message} message to its request, with 2 MCP servers, ${fileCount} rules and ${fileCount} skills`,
+    name: `how much later the ${message} message leaves with 2 MCP servers, ${fileCount} rules and ${fileCount} skills`,
     unit: "ms",
-    ours: median(equipped.map((times) => times[message])),
-    reference: median(plain.map((times) => times[message])),
-    goal: 1.2,
+    ours: median(equipped.map((times) => times[message])) - median(plain.map((times) => times[message])),
+    goal: 10,
   }));
 }
 

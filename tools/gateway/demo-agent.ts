@@ -58,8 +58,13 @@ export const demoReplies: readonly Reply[] = [
   },
 ];
 
+const noModel =
+  "This is a stand-in for a gateway: no model is behind it. It can only play its own task in the sample project of `npm run demo`.";
+
 /** Carries out the demo task step by step, at the pace of a real model. */
 export const demoAgent: Responder = ({ messages, tools }) => {
+  // Every task names its project's folder, and side requests the files that they are about.
+  if (!/corner-shop|src\/basket/.test(JSON.stringify(messages))) return { text: noModel };
   // Side requests, such as one for a commit message, come without tools.
   if (!tools) return { text: "fix: multiply the price of an item by its quantity" };
   const lastQuestion = messages.findLastIndex((message) => message.role === "user");
