@@ -73,7 +73,7 @@ test.each<[MenuOptions["shortcuts"], string | undefined]>([
 test("a click does what the entry says", () => {
   const { run, done } = openMenu({ shortcuts: { "new-tab": "" } });
   for (const label of ["New Tab", "Quick Chat Window", "Tab 3", "Zoom Out", "Documentation"]) run(label);
-  expect(done).toEqual(["new-tab", "quick", "goto-tab-3", -10, "https://gateway.example/docs"]);
+  expect(done).toEqual(["new-tab", "quick", "goto-tab-3", "out", "https://gateway.example/docs"]);
   const local = openMenu({ gatewayUrl: () => "file:///etc" });
   local.run("Documentation");
   expect(local.done).toEqual([]);

@@ -7,6 +7,7 @@ import {
   type ShortcutOverrides,
   shortcutCommands,
 } from "../../shared/settings/shortcuts.ts";
+import type { ZoomStep } from "../../shared/settings/zoom.ts";
 import type { Platform } from "../../shared/system/platform.ts";
 import type { PlainMessageKey } from "../../shared/texts/message-types.ts";
 import { translate } from "../../shared/texts/translate.ts";
@@ -18,8 +19,7 @@ export interface MenuOptions {
   /** Sends a command to the focused window. */
   send(command: MenuCommandName): void;
   toggleQuickWindow(): void;
-  /** Resets the zoom to 100 percent, or changes it by this many points. */
-  stepZoom(step: "reset" | number): void;
+  stepZoom(step: ZoomStep): void;
   /** Where the help pages are. */
   gatewayUrl(): string;
   /** In the person's browser. */
@@ -141,8 +141,8 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
       ...(isPackaged ? [] : [role("developer-tools", "menu.devTools")]),
       separator,
       command("zoom-reset", "menu.zoomReset", () => stepZoom("reset")),
-      command("zoom-in", "menu.zoomIn", () => stepZoom(10)),
-      command("zoom-out", "menu.zoomOut", () => stepZoom(-10)),
+      command("zoom-in", "menu.zoomIn", () => stepZoom("in")),
+      command("zoom-out", "menu.zoomOut", () => stepZoom("out")),
       separator,
       role("full-screen", "menu.fullScreen"),
     ]),

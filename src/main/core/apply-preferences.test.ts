@@ -55,7 +55,7 @@ test("zooming stops at its limits, and windows hear of it", async () => {
   const settings = await openTestStore();
   const told: UpdateMessage[] = [];
   const zooms: number[] = [];
-  for (const step of [10, 10, 10, 10, 10, 10, "reset", -10, -10, -10] as const) {
+  for (const step of ["in", "in", "in", "in", "in", "in", "reset", "out", "out", "out"] as const) {
     await stepZoom(settings, (message) => told.push(message), step);
     zooms.push(settings.prefs().uiZoom);
   }

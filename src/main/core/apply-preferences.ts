@@ -1,5 +1,6 @@
 import type { Desktop } from "../../desktop/desktop.ts";
 import type { PreferenceKey, Preferences } from "../../shared/settings/preferences.ts";
+import { nextZoom, type ZoomStep } from "../../shared/settings/zoom.ts";
 import { applyLocaleChoice, translate } from "../../shared/texts/translate.ts";
 import type { Broadcast } from "./broadcast.ts";
 import type { PreferenceStore } from "./store/preferences.ts";
@@ -48,17 +49,13 @@ async function changeLanguage({ prefs, desktop, windows, system }: PreferenceEff
   system.refreshLocale();
 }
 
-const zoomRange = { min: 75, max: 150 };
-
-/** For the menu's zoom entries: back to 100 percent, or by so many points. */
+/** For the menu's zoom entries. */
 export async function stepZoom(
   settings: Pick<PreferenceStore, "prefs" | "setPreferences">,
   broadcast: Broadcast,
-  step: "reset" | number,
+  step: ZoomStep,
 ): Promise<void> {
-  const wanted = step === "reset" ? 100 : settings.prefs().uiZoom + step;
-  const uiZoom = Math.min(Math.max(wanted, zoomRange.min), zoomRange.max);
-  await settings.setPreferences({ uiZoom });
+  await settings.setPreferences({ uiZoom: nextZoom(settings.prefs().uiZoom, step) });
   broadcast({ type: "command", name: "prefs-changed" });
 }
 

@@ -2,6 +2,7 @@ import { isRecord } from "../is-record.ts";
 import { defaultIgnorePatterns } from "../projects/ignore-patterns.ts";
 import { supportedLocales, systemLocaleChoice } from "../texts/locales.ts";
 import { type ShortcutCheck, type ShortcutOverrides, validateShortcutMap } from "./shortcuts.ts";
+import { zoom } from "./zoom.ts";
 
 /** What an agent may do on its own, from the most careful mode to the freest. */
 export const agentModes = ["question", "plan", "ask", "edits", "debug", "auto", "full"] as const;
@@ -150,7 +151,7 @@ export const preferenceSchema = {
   browserBlockedSites: own(list(200, 253)),
   locale: oneOf([systemLocaleChoice, ...supportedLocales], systemLocaleChoice),
   theme: oneOf(["system", "light", "dark"], "system"),
-  uiZoom: int(75, 150, 100),
+  uiZoom: int(zoom.min, zoom.max, zoom.usual),
   accent: oneOf(["green", "blue", "violet", "orange", "rose", "graphite"], "green"),
   startup: oneOf(["restore", "blank"], "restore"),
   motion: oneOf(["system", "reduce"], "system"),

@@ -10,7 +10,7 @@ import {
 } from "react";
 import type { Model } from "../../../shared/account/models.ts";
 import type { AgentMode, EffortLevel } from "../../../shared/settings/preferences.ts";
-import type { MessageParts } from "../../../shared/threads/requests.ts";
+import type { Delivery, MessageParts } from "../../../shared/threads/requests.ts";
 import type { DropdownOption } from "../../base/controls/dropdown.tsx";
 import { ColumnsIcon, LayersIcon, UploadIcon } from "../../base/controls/icons.tsx";
 import { budgetOptions, modelOptions, noBudget } from "../../base/format/task-options.ts";
@@ -32,7 +32,7 @@ import {
   useDraft,
 } from "./drafts.ts";
 import { MentionList, mentionRowId } from "./mention-list.tsx";
-import { type Delivery, messageParts } from "./message.ts";
+import { messageParts } from "./message.ts";
 import { ModePicker } from "./mode-picker.tsx";
 import { ModelPicker } from "./model-picker.tsx";
 import { OptionPill } from "./option-pill.tsx";

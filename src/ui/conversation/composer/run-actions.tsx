@@ -1,10 +1,10 @@
 import { useState } from "react";
+import type { Delivery } from "../../../shared/threads/requests.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { ArrowUpIcon, StopIcon } from "../../base/controls/icons.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { DictationButton } from "./dictation/dictation-button.tsx";
-import type { Delivery } from "./message.ts";
 import styles from "./run-actions.module.css";
 
 export interface RunActionsProps {

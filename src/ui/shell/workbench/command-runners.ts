@@ -1,3 +1,4 @@
+import { nextZoom, type ZoomStep, zoom } from "../../../shared/settings/zoom.ts";
 import type { DetailTab } from "../../panels/panel.ts";
 import { shownDetailTab } from "../panels/detail-tabs.ts";
 import type { CommandRunners } from "./commands.ts";
@@ -89,16 +90,15 @@ export function viewRunners(
   layout: LayoutOperations,
   startup: Startup,
 ): CommandRunners {
-  const setZoom = async (change: number | "reset") => {
-    const zoom = change === "reset" ? 100 : (store.get().settings?.uiZoom ?? 100) + change;
-    const uiZoom = Math.min(150, Math.max(75, zoom));
+  const setZoom = async (step: ZoomStep) => {
+    const uiZoom = nextZoom(store.get().settings?.uiZoom ?? zoom.usual, step);
     startup.applySettings(await orvane.setPreferences({ uiZoom }));
   };
   return {
     "toggle-sidebar": { run: () => layout.setSidebarShown((isShown) => !isShown) },
     "toggle-panel": { run: layout.togglePanel },
     "zoom-reset": { run: () => setZoom("reset") },
-    "zoom-in": { run: () => setZoom(10) },
-    "zoom-out": { run: () => setZoom(-10) },
+    "zoom-in": { run: () => setZoom("in") },
+    "zoom-out": { run: () => setZoom("out") },
   };
 }

@@ -3,9 +3,8 @@ import type { AgentMode, EffortLevel } from "../../../shared/settings/preference
 import { translate } from "../../../shared/texts/translate.ts";
 import type { PlanStep } from "../../../shared/threads/plan-steps.ts";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
-import type { MessageParts } from "../../../shared/threads/requests.ts";
+import type { Delivery, MessageParts } from "../../../shared/threads/requests.ts";
 import { getPreferences } from "../../base/state/preferences.ts";
-import type { Delivery } from "../../conversation/composer/message.ts";
 import type { WorkbenchContext } from "./context.ts";
 import {
   activeRace,
