@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { describe, expect } from "vitest";
 import { redirectTo, type WebSite } from "../../../../tests/support/web-site.ts";
+import { LoadRules } from "./load-rules.ts";
 import { test } from "./testing/browser-test.ts";
 import type { TestBrowser } from "./testing/test-browser.ts";
 
@@ -17,6 +18,14 @@ async function visit(browser: TestBrowser, address: string): Promise<void> {
 }
 
 describe("blocked sites", () => {
+  test("what such a site's page has made itself counts as the site", () => {
+    const rules = new LoadRules({
+      blockedSites: () => ["bank.localhost"],
+      fileAccess: async () => ({ isKnown: false, isPrivate: false }),
+    });
+    expect(rules.siteRefusal("blob:https://bank.localhost/5f1c")).toContain(blocked);
+  });
+
   test.for<[string, (bank: string, site: WebSite) => string, string?]>([
     ["a link", (bank) => `<a href="${bank}">Go</a>`],
     ["a redirect", (bank, site) => `<a href="${site.add(redirectTo(bank), "b")}">Go</a>`],

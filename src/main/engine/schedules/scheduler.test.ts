@@ -109,6 +109,17 @@ test.each([
   },
 );
 
+test("a run that ends while it is still being started is reported once", async () => {
+  const { scheduler, id, latest, notices, engine } = await openScheduler({}, { replies: [costing(0)] });
+  const getThread = engine.getThread.bind(engine);
+  vi.spyOn(engine, "getThread").mockImplementation(async (threadId) => {
+    await latest("done");
+    return getThread(threadId);
+  });
+  await scheduler.runNow(id);
+  expect(notices).toMatchObject([{ kind: "done" }]);
+});
+
 test("a schedule can be for a folder on a server", async () => {
   const { scheduler, settings, engine } = await openScheduler({}, { replies: [{ text: "Done." }] });
   const { id: connectionId } = await settings.saveSshConnection({ name: "Build", host: "127.0.0.1" });

@@ -146,6 +146,19 @@ test("a change that isn't there any more is neither accepted nor rejected", asyn
   expect(await staged(folder)).toBe("");
 });
 
+test("a change of which there are two by now is neither accepted nor rejected", async () => {
+  const gap = "\n".repeat(9);
+  const content = (...words: readonly string[]) => words.map((word) => `${word}\n${gap}`).join("");
+  const folder = await temporaryRepository({ "a.txt": content("", "old", "old") });
+  await writeFiles(folder, { "a.txt": content("", "old", "new") });
+  const file = await reviewed(folder, "a.txt");
+  // One lies where it was in the last commit, the other where it was in the folder.
+  const later = `${"top\n".repeat(10)}${content("", "new", "new")}`;
+  await writeFiles(folder, { "a.txt": later });
+  await expect(settle(folder, "reject", file, 0)).rejects.toThrow("This change no longer exists");
+  expect(await readFile(join(folder, "a.txt"), "utf8")).toBe(later);
+});
+
 test.each(["accept", "reject"] as const)(
   "changes that one look has shown can all be settled: %s",
   async (action) => {
