@@ -42,6 +42,7 @@ test.each<[AgentMode, string]>([
   ["question", "git branch --list 'a*'"],
   ["auto", "mkdir demo && cd demo && git init"],
   ["auto", "cd src && echo done > ../log.txt"],
+  ["auto", "cd src && cd app; cp a.ts ../../notes.txt; cd - && cat .ssh/config"],
   ["auto", "sed -i -e '/^gone/d' notes.txt"],
   ["auto", "sed 's/.*//' notes.txt"],
   ["auto", "make -C /usr/src/x > build.log"],
@@ -64,6 +65,10 @@ test.each<[AgentMode, string]>([
 
 test.each<[AgentMode, string]>([
   ["auto", "cd src && echo done > ../../log.txt"],
+  ["auto", "(cd src && make); cp notes.txt ../notes.txt"],
+  ["auto", "pushd src; make; popd; cp notes.txt ../notes.txt"],
+  ["auto", "cd src | make; cp notes.txt ../notes.txt"],
+  ["auto", "cd gone; cp notes.txt ../notes.txt"],
   ["auto", "sed -i -e 's/a/b/' ../notes.txt"],
   ["auto", "echo 'console.log(1)' | node"],
   ["auto", "ps aux | grep node | xargs kill"],

@@ -129,6 +129,9 @@ const rows: readonly Row[] = [
   ["run_commands", command("cat ~/.config/Tavrino/settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
   ["run_commands", command("cat ../../settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
   ["run_commands", command("cd .. && cat two/a.txt"), "deny protectedDataDir|=|=|=|=|=|="],
+  ["run_commands", command("cd no/such; cat ../../settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
+  ["run_commands", command("(cd src/a; ls); cat ../../settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
+  ["run_commands", command("tar -C ../.. -c settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
   ["run_commands", command("cat ~/.conf*/T*/settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
   ["run_commands", command("ln -s ~/.config x; cat x/T*/s*"), "deny protectedDataDir|=|=|=|=|=|="],
   ["computer_script", { code: "open('~/.config/Tavrino')" }, "deny protectedDataDir|=|=|=|=|=|="],
@@ -415,6 +418,12 @@ test.each([
   ["curl -so ~/.bashrc a.example", false],
   ["curl -so x a.example", true],
   ["cd ~; echo x > .bashrc", false],
+  // The working folder lies in the application's data.
+  ["cd src && cat ../README.md", true],
+  ["mkdir build; cd build; cmake .. && cp $PWD/../README.md ..", true],
+  ["cd src && make && cd - && cat README.md; (cd src; ls ..)", true],
+  ["git -C src log -- ../README.md", true],
+  ["PYTHONPATH=$PWD:$PWD/src docker run -v$PWD:/app app", true],
 ])("in auto mode, %s runs without asking: %s", async (text, isAllowed) => {
   expect(await verdict("auto", "run_commands", command(text))).toBe(isAllowed ? "allow" : "ask riskyCommand");
 });
@@ -462,6 +471,8 @@ test.each([
   "cat ./docs/../.ssh/id",
   "cd ~ && cat .ssh/id",
   "cd && cat .ssh/id",
+  `${"cd src && cd .. && ".repeat(5)} cd ~ && cat .ssh/id`,
+  `cd ~; ${"cd gone; ".repeat(10)} cat .ssh/id`,
   "cat < ~/.ssh/id",
   "cat <(cat ~/.ssh/id)",
   "tar -C ~ -c .ssh",

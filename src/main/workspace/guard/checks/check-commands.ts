@@ -65,7 +65,6 @@ function writesOutside(command: LocatedCommand, { cwd, disk }: Place): boolean {
   const written = writtenPaths(command).filter(
     (path) => !path.includes(unknown) && !/^\/dev\/(?:null|stdout|stderr|tty)$/.test(path),
   );
-  return written.some(
-    (path) => !isInside(disk.realPath(cwd), disk.realPath(fullPath(path, command.shellPlace))),
-  );
+  const isOutside = (path: string) => !isInside(disk.realPath(cwd), disk.realPath(path));
+  return written.some((path) => command.shellPlaces.some((place) => isOutside(fullPath(path, place))));
 }

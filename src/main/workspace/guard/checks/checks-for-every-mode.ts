@@ -11,6 +11,7 @@ import { firstListedCommand } from "../commands/command-lists.ts";
 import { type CriticalOperation, criticalDelete, maxDeletedFiles } from "../commands/critical-operations.ts";
 import { isReadOnlyCommand } from "../commands/read-only.ts";
 import { isProtected, mentionsProtected } from "../paths/guarded-paths.ts";
+import { pathsNamedThere } from "../paths/paths-in-command.ts";
 import { isPrivate, pathsInArguments, privateFilesOf } from "../paths/private-files.ts";
 import { checkPrivateFiles } from "../paths/private-files-in-commands.ts";
 import { isIgnoreFile } from "../paths/special-files.ts";
@@ -76,7 +77,10 @@ export const protectedData: Check = ({ tool, input, commands, edited, read = [],
     ...computerTexts(tool, input).flatMap((text) => [text, text.replace(/['"\\]/g, "")]),
   ];
   const named = [
-    ...commands.flatMap((command) => command.paths),
+    ...commands.flatMap(({ parts, paths }) =>
+      // "cd src && cat ../a" names nothing above the working folder.
+      parts.some(({ places }) => places.length > 1) ? parts.flatMap(pathsNamedThere) : paths,
+    ),
     ...[...edited, ...read].map((path) => ({ path, isPattern: false })),
   ];
   const holdsData = (path: string) => folders.some((folder) => isInside(path, place.disk.realPath(folder)));
@@ -86,7 +90,10 @@ export const protectedData: Check = ({ tool, input, commands, edited, read = [],
     (searchTools.has(tool) && read.some(holdsData)) ||
     // Renaming or linking a parent folder would make the data reachable under another path.
     commands.some(({ parts }) =>
-      parts.some((part) => renamesFolders(part) && wholeFolders(part).some(holdsData)),
+      parts.some(
+        (part) =>
+          renamesFolders(part) && wholeFolders({ ...part, places: part.programPlaces }).some(holdsData),
+      ),
     );
   return isTouched ? denyFor("core.permissions.deny.protectedDataDir") : undefined;
 };

@@ -26,6 +26,17 @@ export function pathsInCommand(command: LocatedCommand): readonly NamedPath[] {
   return paths;
 }
 
+/** The same for where the command really runs, but without the other folders that the line changes to. */
+export function pathsNamedThere(command: LocatedCommand): readonly NamedPath[] {
+  const { shellPlaces, programPlaces } = command;
+  const folders = programPlaces === shellPlaces ? [] : programPlaces;
+  return [
+    ...folders.map(({ cwd }) => ({ path: cwd, isPattern: false })),
+    ...pathsInCommand({ ...command, redirects: [], places: programPlaces }),
+    ...pathsInCommand({ ...command, words: [], places: shellPlaces }),
+  ];
+}
+
 /**
  * Returns a test for words that can only name a direct entry of the working folder: nearly all words of a
  * long command.
@@ -45,8 +56,11 @@ export function pathTexts(word: string): readonly string[] {
   // Programs such as curl have wildcards of their own: "file:///a/[b-c]", "file:///a/{b,c}".
   const inAddress = pathInAddress(value)?.replace(/[[{][^\]}]*[\]}]/g, unknown) ?? [];
   const parts = [word, ...attached, ...word.split(/[=@:,<]/), value].concat(inAddress);
-  return [...new Set(parts)].filter((part) => part !== "" && !part.startsWith("-"));
+  return [...new Set(parts)].filter((part) => part !== "" && !part.startsWith("-") && !pathList.test(part));
 }
+
+/** "/a:/b", as in `docker run -v` and PATH. Each of its paths is a part of its own. */
+const pathList = /^[/~][^:,]*[:,]/;
 
 function pathsOf(text: string, glob: boolean, place: Place, isWorkingFolder: boolean): readonly NamedPath[] {
   const isPlain = !text.includes("/") && text !== ".." && text !== "~";

@@ -97,8 +97,11 @@ function expandGlob(pattern: string, place: Place): readonly string[] | undefine
       .replace(/\[[!^]?\]?(?:\[:\w+:\]|[^\]])*\]/g, "?")
       .toLowerCase(),
   );
-  const names = place.disk.names(fullPath(folder || ".", place));
-  return names.filter((name) => matches(name.toLowerCase())).map((name) => folder + name);
+  const findsHidden = !/^[*?[]/.test(pattern.slice(nameAt));
+  return place.disk
+    .names(fullPath(folder || ".", place))
+    .filter((name) => (findsHidden || !name.startsWith(".")) && matches(name.toLowerCase()))
+    .map((name) => folder + name);
 }
 
 /** Returns the word that lets the command reach files that it doesn't name. */

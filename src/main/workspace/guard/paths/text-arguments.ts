@@ -66,6 +66,11 @@ function textsIn(
     case "sed":
     case "perl":
       return args.filter(({ text }) => editingScript.test(text));
+    case "case":
+    case "test":
+    case "[":
+    case "[[":
+      return args;
     case "awk":
       return has(/^-[^Fv]/) ? [] : firstOperand(args, "Fv");
     case "jq":

@@ -19,7 +19,7 @@ test.each<[string, readonly string[]]>([
   ['a $(b `c`) "$(d)"', ["b $()", "d", "a $() $()", "c"]],
   ["a <(b) >(c)", ["b", "c", "a $() $()"]],
   ["a\\\n b", ["a b"]],
-  ["a {b,c{d,e}} f{1..3} {} {g}", ["a b cd b ce f* {} {g}"]],
+  ["a {b,c{d,e}} f{1..3} {} {g}", ["a b cd b ce f1 f2 f3 {} {g}"]],
   ["a $'\\x2eenv' $'it\\'s' $\"b\"", ["a .env it's b"]],
   [`a \${B:-c} \${D# } e; f`, ["c", `a \${B:-c} \${D# } e`, "f"]],
   ["cat <<E\nit's $(a)\nE\nb", ["cat", "a", "b"]],

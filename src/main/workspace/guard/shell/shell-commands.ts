@@ -7,17 +7,17 @@
 import { memoizeLatest } from "../../../../shared/memoize.ts";
 import { codeInArguments } from "./code-in-arguments.ts";
 import type { ShellCommand } from "./command-words.ts";
-import { ShellReader } from "./shell-reader.ts";
+import { type ShellCode, ShellReader } from "./shell-reader.ts";
 
 /** Beyond this nesting depth the text is read as the words of one command. */
 const maxDepth = 8;
 
 /** Several rules ask for the same text, one after another. */
-export const shellCommands = memoizeLatest((text: string) => readCommands(text, 0));
+export const shellCommands = memoizeLatest((text: string) => readCommands({ text, previous: undefined }, 0));
 
-function readCommands(text: string, depth: number): readonly ShellCommand[] {
+function readCommands({ text, previous }: ShellCode, depth: number): readonly ShellCommand[] {
   if (depth > maxDepth) return [looseCommand(text)];
-  const { commands, codes: substitutions, inputs } = new ShellReader(text).readAll();
+  const { commands, codes: substitutions, inputs } = new ShellReader(text, previous).readAll();
   const codes = [...substitutions, ...codeInArguments(commands, inputs)];
   return codes.length === 0
     ? commands

@@ -1,5 +1,6 @@
 import type { Redirect, ShellCommand, ShellWord } from "./command-words.ts";
 import { expandBraces } from "./expand-braces.ts";
+import { hiddenPattern } from "./hidden-names.ts";
 
 interface OpenWord {
   text: string;
@@ -13,6 +14,12 @@ interface OpenWord {
 export interface ShellInput {
   readonly text: string;
   readonly command: Pick<ShellCommand, "words">;
+}
+
+/** A nested text that a shell runs, starting in the folder to which the previous command led. */
+export interface ShellCode {
+  readonly text: string;
+  readonly previous: ShellCommand | undefined;
 }
 
 interface HereDocument {
@@ -38,6 +45,15 @@ for (const char of `${wordEnds}'"\\$\`{*?[`) isSpecial[char.charCodeAt(0)] = 1;
 /** Beyond this nesting depth the text is read as plain words. */
 const maxDepth = 20;
 
+/** Words after which a command begins. */
+const keyword = /^(?:if|then|else|elif|do|while|until|!|\{)$/;
+
+interface Opening {
+  readonly kind: "subshell" | "case";
+  /** The last command before it. */
+  readonly previous: ShellCommand | undefined;
+}
+
 /** One pass through a shell text. */
 export class ShellReader {
   private readonly text: string;
@@ -45,11 +61,13 @@ export class ShellReader {
   private at = 0;
   private readonly commands: ShellCommand[] = [];
   /** Nested texts that the shell also runs. */
-  private readonly codes: string[] = [];
+  private readonly codes: ShellCode[] = [];
   private readonly inputs: ShellInput[] = [];
+  private previous: ShellCommand | undefined;
 
-  constructor(text: string, depth = 0) {
+  constructor(text: string, previous?: ShellCommand, depth = 0) {
     this.text = text;
+    this.previous = previous;
     this.depth = depth;
   }
 
@@ -63,12 +81,28 @@ export class ShellReader {
     let words: ShellWord[] = [];
     let redirects: Redirect[] = [];
     let awaited: HereDocument[] = [];
-    let parentheses = 0;
-    let cases = 0;
-    const endCommand = () => {
-      if (words.length + redirects.length > 0) this.commands.push({ words, redirects });
-      words = [];
-      redirects = [];
+    const openings: Opening[] = [];
+    /** The words up to the next parenthesis are patterns of a "case". */
+    let isPattern = false;
+    let program: string | undefined;
+    let isPiped = false;
+    let needsSuccess = false;
+    const arithmeticWords: OpenWord[] = [];
+    const endCommand = (operator = "") => {
+      const isEmpty = words.length + redirects.length === 0;
+      if (!isEmpty) {
+        const command = { words, redirects, previous: this.previous, needsSuccess };
+        this.commands.push(command);
+        // The parts of a pipe and what runs in the background change no other command's folder.
+        if (!isPiped && !/^(?:\||&)$/.test(operator)) this.previous = command;
+        words = [];
+        redirects = [];
+        program = undefined;
+      }
+      // A line may break, and a subshell begin, behind an operator.
+      if (isEmpty && /^\n?$/.test(operator)) return;
+      isPiped = operator === "|";
+      needsSuccess = operator === "&&";
     };
 
     while (this.at < this.text.length) {
@@ -79,7 +113,7 @@ export class ShellReader {
         // Between words a joined line is a blank: what follows may be a comment.
       } else if (char === "\n") {
         this.at++;
-        endCommand();
+        endCommand("\n");
         for (const document of awaited) this.readHereDocument(document);
         awaited = [];
       } else if (char === "#" && !isArithmetic) {
@@ -109,7 +143,7 @@ export class ShellReader {
         }
       } else if (char === "(") {
         endCommand();
-        parentheses++;
+        openings.push({ kind: "subshell", previous: this.previous });
         if (this.text.startsWith("((", this.at)) {
           this.at++;
           this.readSubstitution(true);
@@ -119,20 +153,47 @@ export class ShellReader {
       } else if (char === ")") {
         this.at++;
         endCommand();
-        if (parentheses > 0) parentheses--;
+        isPattern = false;
+        const opening = openings.at(-1);
+        if (!opening) {
+          // Without the second parenthesis it was a subshell in a subshell.
+          if (this.text.charAt(this.at) === ")") for (const word of arithmeticWords) word.glob = false;
+          return;
+        }
         // In "case" a parenthesis ends a pattern.
-        else if (cases === 0) return;
+        if (opening.kind === "subshell") {
+          openings.pop();
+          this.previous = opening.previous;
+        }
       } else if (char === ";" || char === "|" || char === "&") {
-        this.at++;
-        endCommand();
+        const operator = this.take(/&&|\|\||;;&?|;&|\|&|[;|&]/y);
+        endCommand(operator.replace("|&", "|"));
+        if (operator !== "|")
+          isPattern = operator.length > 1 && operator.startsWith(";") && openings.at(-1)?.kind === "case";
       } else {
+        const start = this.at;
         const word = this.readWord();
         const isDescriptor = /[<>]/.test(this.text.charAt(this.at)) && /^\d+$/.test(word.text);
         if (isDescriptor) continue;
+        // Quotes would make an ordinary word of it.
+        const isWritten = (text: string) => word.text === text && this.at - start === text.length;
         // "function f { a" names a function and then begins its first command.
         if (word.text === "{" && words.at(-2)?.text === "function") endCommand();
-        if (words.length === 0 && word.text === "case") cases++;
-        if (words.length === 0 && word.text === "esac" && cases > 0) cases--;
+        if (program === undefined && isWritten("case")) {
+          openings.push({ kind: "case", previous: undefined });
+        } else if (isWritten("in") && words.at(-2)?.text === "case" && openings.at(-1)?.kind === "case") {
+          isPattern = true;
+        } else if (isWritten("esac") && openings.at(-1)?.kind === "case") {
+          openings.pop();
+          isPattern = false;
+        } else if (isPattern) {
+          word.glob = false;
+          if (words.length === 0) words.push(newWord("case"));
+        }
+        if (isArithmetic && word.glob) arithmeticWords.push(word);
+        if (program === undefined && !keyword.test(word.text)) program = word.text;
+        // It compares with patterns, and looks for no files.
+        if (program === "[[") word.glob = false;
         if (word.hasBraces) words.push(...expandBraces(word));
         else words.push(word);
       }
@@ -144,13 +205,19 @@ export class ShellReader {
   private readSubstitution(isArithmetic: boolean): void {
     this.at++;
     if (this.depth >= maxDepth) {
-      this.codes.push(this.text.slice(this.at).replace(/[^\w./~*-]+/g, " "));
+      this.addCode(this.text.slice(this.at).replace(/[^\w./~*-]+/g, " "));
       this.at = this.text.length;
       return;
     }
+    const { previous } = this;
     this.depth++;
     this.readList(isArithmetic);
     this.depth--;
+    this.previous = previous;
+  }
+
+  private addCode(text: string): void {
+    this.codes.push({ text, previous: this.previous });
   }
 
   private readHereDocument({ words, delimiter, isPlain, stripsTabs }: HereDocument): void {
@@ -172,7 +239,7 @@ export class ShellReader {
     const document = this.text.slice(start, end);
     this.inputs.push({ text: document, command: { words } });
     if (isPlain || !/[$`]/.test(document)) return;
-    const inner = new ShellReader(document, this.depth + 1);
+    const inner = new ShellReader(document, this.previous, this.depth + 1);
     inner.readQuoted(newWord(), "");
     for (const command of inner.commands) this.commands.push(command);
     for (const code of inner.codes) this.codes.push(code);
@@ -187,9 +254,15 @@ export class ShellReader {
       const char = this.text.charAt(this.at);
       if (char === "(" && /[^=]$/.test(word.text) && this.text.charAt(this.at + 1) !== ")") {
         // To some shells this is a choice between names.
+        const start = this.at;
         this.readSubstitution(false);
-        word.text += "*";
+        word.text = `${word.text.replace(/[*?+@]$/, "")}*`;
         word.glob = true;
+        // For zsh, `*(D)` includes hidden names.
+        if (/^\([\w.]*D[\w.]*\)$/.test(this.text.slice(start, this.at))) {
+          word.text = `{${word.text},${hiddenPattern(word.text)}}`;
+          word.hasBraces = true;
+        }
       } else if (char === "" || wordEnds.includes(char)) {
         return word;
       } else if (char === "\\") {
@@ -246,7 +319,7 @@ export class ShellReader {
     } else if (this.take(/`/y)) {
       const code = this.take(/[^`\\]*(?:\\.[^`\\]*)*/sy);
       this.at++;
-      this.codes.push(code.replace(/\\([`\\$])/g, "$1"));
+      this.addCode(code.replace(/\\([`\\$])/g, "$1"));
       word.text += "$()";
     } else if (!isQuoted && this.take(/\$'/y)) {
       word.text += unescaped(this.take(/[^'\\]*(?:\\.[^'\\]*)*/sy));
