@@ -151,10 +151,49 @@ test("a new key brings every window back to the gateway", async ({ application, 
   await second.close();
 });
 
-test("the menu bar can be clicked while a dialog is open", async ({ application }) => {
-  const { page } = application;
+test("the window's commands wait while a dialog is open", async ({ application: { page } }) => {
+  const tabs = page.getByRole("tablist", { name: "Open tabs" }).getByRole("tab");
+  const tabCount = await tabs.count();
   await page.keyboard.press("Control+,");
-  await page.getByRole("dialog", { name: "Settings" }).waitFor();
-  await page.getByRole("menuitem", { name: "Help" }).click();
-  await page.getByRole("menu", { name: "Help" }).waitFor();
+  const settings = page.getByRole("dialog", { name: "Settings" });
+  await settings.waitFor();
+  for (const key of ["j", "n", "t", "w", "k", "p", "i", "1"]) await page.keyboard.press(`Control+${key}`);
+  // As an editor does that has loaded only now.
+  await messageBox(page).evaluate((field) => field.focus());
+  await page.keyboard.type("font size");
+  await expect.poll(() => settings.getByRole("textbox").first().inputValue()).toBe("font size");
+  expect([await tabs.count(), await page.getByRole("dialog").count()]).toEqual([tabCount, 1]);
+
+  const menu = async (name: string) => {
+    await page.getByRole("menuitem", { name, exact: true }).click();
+    return page.getByRole("menu", { name });
+  };
+  expect(await (await menu("File")).getByText("New Tab").isDisabled()).toBe(true);
+  await page.keyboard.press("Escape");
+  expect(await (await menu("Help")).getByText("Documentation").isEnabled()).toBe(true);
+  await page.keyboard.press("Escape");
+
+  // From a notification, the tray or the quick chat.
+  const [thread] = await page.evaluate(() => window.orvane.listThreads());
+  await page.evaluate((id) => window.orvane.openInMainWindow(id), thread?.id);
+  await settings.waitFor({ state: "detached" });
+  await page.getByRole("article").first().waitFor();
+});
+
+test("a command closes an open menu or palette first", async ({ application: { page } }) => {
+  const tabs = page.getByRole("tablist", { name: "Open tabs" }).getByRole("tab");
+  await tabs.first().click({ button: "right" });
+  await page.getByRole("menu", { name: "Tab menu" }).waitFor();
+  await page.keyboard.press("Control+k");
+  await page.getByRole("dialog", { name: "Command palette" }).waitFor();
+  expect(await page.getByRole("menu", { name: "Tab menu" }).count()).toBe(0);
+  const tabCount = await tabs.count();
+  await page.keyboard.press("Control+w");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  expect(await tabs.count()).toBe(tabCount);
+  await page.keyboard.press("Control+k");
+  await page.getByRole("dialog").waitFor();
+  await page.keyboard.press("Control+t");
+  await expect.poll(() => tabs.count()).toBe(tabCount + 1);
+  expect(await page.getByRole("dialog").count()).toBe(0);
 });

@@ -248,6 +248,8 @@ export interface MenuCommand {
   /** Not listed in the menu; only its accelerator works. */
   readonly isHidden?: boolean;
   readonly isDisabled?: boolean;
+  /** Acts on what the window's page shows, and can't be chosen while a dialog lies over that. */
+  readonly isForPage?: boolean;
   /** Receives the focused window, or none when the application has no focus. */
   run(window: DesktopWindow | undefined): void;
 }

@@ -13,6 +13,8 @@ export type ShownEntry =
       readonly label: string;
       readonly keys: string;
       readonly isDisabled: boolean;
+      /** Can't be chosen while a dialog is open in the page. */
+      readonly isForPage: boolean;
     };
 
 /** The bar of a page. */
@@ -62,7 +64,9 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
   interface Menu {
     readonly title: HTMLButtonElement;
     readonly list: HTMLElement;
+    /** Those that can be chosen now. */
     readonly items: readonly HTMLButtonElement[];
+    readonly pageItems: readonly HTMLButtonElement[];
   }
   let menus: readonly Menu[] = [];
   let editingMenu: Menu | undefined;
@@ -92,11 +96,14 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
     focused = null;
   };
-  const open = (menu: Menu, first?: HTMLElement) => {
+  const open = (menu: Menu, isByKey = false) => {
     if (opened) hide();
     else focused = document.activeElement;
     opened = menu;
-    const { title, list } = menu;
+    const { title, list, pageItems } = menu;
+    // A palette gives way to what is chosen.
+    const isCovered = document.querySelector('[aria-modal="true"]:not(.palette)') !== null;
+    for (const item of pageItems) item.disabled = isCovered;
     const { left, right, bottom } = title.getBoundingClientRect();
     const isRightToLeft = getComputedStyle(host).direction === "rtl";
     list.style.top = `${bottom + 3}px`;
@@ -104,7 +111,7 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     else list.style.left = `${left}px`;
     list.showPopover();
     title.setAttribute("aria-expanded", "true");
-    (first ?? list).focus();
+    ((isByKey && menu.items[0]) || list).focus();
   };
   const act = (id: number) => {
     close();
@@ -116,6 +123,7 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     item.role = "menuitem";
     item.tabIndex = -1;
     item.disabled = entry.isDisabled;
+    item.toggleAttribute("data-for-page", entry.isForPage);
     item.append(entry.label);
     if (entry.keys) {
       const keys = document.createElement("kbd");
@@ -147,8 +155,15 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     list.append(
       ...entries.map((entry) => (entry.kind === "action" ? createItem(entry) : document.createElement("hr"))),
     );
-    const items = [...list.querySelectorAll("button")].filter(({ disabled }) => !disabled);
-    const menu = { title, list, items };
+    const pageItems = [...list.querySelectorAll<HTMLButtonElement>("button[data-for-page]:enabled")];
+    const menu = {
+      title,
+      list,
+      pageItems,
+      get items() {
+        return [...list.querySelectorAll<HTMLButtonElement>("button:enabled")];
+      },
+    };
     title.onpointerdown = (event) => {
       // Keep the page's selection, which the menu may have to copy.
       event.preventDefault();
@@ -174,7 +189,7 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     const at = items.indexOf(shadow.activeElement as HTMLButtonElement);
     const turn = (by: number) => {
       const next = opened && opened !== editingMenu && menus[step(menus.indexOf(opened), by, menus.length)];
-      if (next) open(next, next.items[0]);
+      if (next) open(next, true);
     };
     const forward = getComputedStyle(host).direction === "rtl" ? -1 : 1;
     const { key } = event;
@@ -253,7 +268,7 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     },
     open() {
       const [first] = menus;
-      if (first) open(first, first.items[0]);
+      if (first) open(first, true);
       return first !== undefined;
     },
   };

@@ -79,6 +79,7 @@ export function shownMenus(entries: readonly MenuEntry[], platform: NodeJS.Platf
         label: entry.label,
         keys: keys ? formatAccelerator(keys, platform) : "",
         isDisabled: isCommand && entry.isDisabled === true,
+        isForPage: isCommand && entry.isForPage === true,
       },
     ];
   };

@@ -1,5 +1,5 @@
 import type { MenuCommandName } from "../../bridge/updates.ts";
-import type { MenuEntry, MenuRole } from "../../desktop/desktop.ts";
+import type { MenuCommand, MenuEntry, MenuRole } from "../../desktop/desktop.ts";
 import { pressedKeys } from "../../shared/settings/accelerators.ts";
 import {
   effectiveShortcut,
@@ -38,7 +38,7 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
   const isMac = platform === "darwin";
   const shown = new Set<ShortcutCommandId>();
 
-  const entry = (label: string, run: () => void, accelerator = ""): MenuEntry => ({
+  const entry = (label: string, run: () => void, accelerator = ""): MenuCommand => ({
     kind: "command",
     label,
     run,
@@ -46,10 +46,16 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
   });
   const item = (label: PlainMessageKey, run: () => void, accelerator?: string) =>
     entry(translate(label), run, accelerator);
+  /** Acts on what the focused window shows. */
+  const pageItem = (label: string, name: MenuCommandName, accelerator = ""): MenuEntry => ({
+    ...entry(label, () => send(name), accelerator),
+    isForPage: true,
+  });
   /** An entry of the shortcut table. */
-  const command = (id: ShortcutCommandId, label: PlainMessageKey, run = () => send(id)) => {
+  const command = (id: ShortcutCommandId, label: PlainMessageKey, run?: () => void) => {
     shown.add(id);
-    return item(label, run, effectiveShortcut(id, shortcuts));
+    const accelerator = effectiveShortcut(id, shortcuts);
+    return run ? item(label, run, accelerator) : pageItem(translate(label), id, accelerator);
   };
   const role = (name: MenuRole, label: PlainMessageKey, accelerator?: string): MenuEntry => ({
     kind: "role",
@@ -76,7 +82,7 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
 
   const settings = command("open-settings", "menu.settings");
   const checkForUpdates = item("menu.checkForUpdates", () => send("check-updates"));
-  const signOut = item("menu.signOut", () => send("sign-out"));
+  const signOut = pageItem(translate("menu.signOut"), "sign-out");
   const quit = role("quit", "menu.quit");
 
   const menu = [
@@ -88,7 +94,7 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
             checkForUpdates,
             separator,
             settings,
-            item("menu.keyboardShortcuts", () => send("show-shortcuts")),
+            pageItem(translate("menu.keyboardShortcuts"), "show-shortcuts"),
             separator,
             signOut,
             separator,
@@ -149,15 +155,11 @@ export function buildAppMenu(options: MenuOptions): readonly MenuEntry[] {
     submenu("menu.tabs", [
       command("next-tab", "menu.nextTab"),
       command("prev-tab", "menu.prevTab"),
-      item("menu.nextTabAlt", () => send("next-tab"), unlessTaken("CmdOrCtrl+Shift+]")),
-      item("menu.prevTabAlt", () => send("prev-tab"), unlessTaken("CmdOrCtrl+Shift+[")),
+      pageItem(translate("menu.nextTabAlt"), "next-tab", unlessTaken("CmdOrCtrl+Shift+]")),
+      pageItem(translate("menu.prevTabAlt"), "prev-tab", unlessTaken("CmdOrCtrl+Shift+[")),
       separator,
       ...tabNumbers.map((number) =>
-        entry(
-          translate("menu.tabNumber", { number }),
-          () => send(`goto-tab-${number}`),
-          `CmdOrCtrl+${number}`,
-        ),
+        pageItem(translate("menu.tabNumber", { number }), `goto-tab-${number}`, `CmdOrCtrl+${number}`),
       ),
       command("last-tab", "menu.lastTab"),
     ]),

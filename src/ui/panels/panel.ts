@@ -45,6 +45,8 @@ export interface Panel {
 interface PanelCommand {
   /** Always available when absent. */
   readonly isAvailable?: () => boolean;
+  /** Commands wait while a dialog is open, except those for which this is true. */
+  readonly worksInDialogs?: () => boolean;
   readonly run: () => unknown;
 }
 

@@ -21,7 +21,6 @@ export function SignInScreen({ titleId, form }: SignInScreenProps) {
   const { saving, message, waitingFor } = useStore(form.store, (state) => state);
   return (
     <form
-      data-sign-in=""
       className={styles.screen}
       onSubmit={(event) => {
         event.preventDefault();

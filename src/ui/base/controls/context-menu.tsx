@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { createPortal } from "react-dom";
+import { createPortal, flushSync } from "react-dom";
 import { joinClasses } from "../join-classes.ts";
 import { useLocale } from "../state/locale.tsx";
 import styles from "./context-menu.module.css";
@@ -45,7 +45,7 @@ export function ContextMenuPopup({
 }: ContextMenuProps) {
   const { t } = useLocale();
   const menu = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnFocus();
+  useReturnFocus();
   const [active, setActive] = useState(() => items.findIndex(isSelectable));
   const [place, setPlace] = useState({ left: x, top: y });
 
@@ -89,9 +89,8 @@ export function ContextMenuPopup({
   const activate = (index: number) => {
     const item = items[index];
     if (!isSelectable(item)) return;
-    onClose();
     // A dialog that the entry opens will return the focus to wherever it is now.
-    returnFocus();
+    flushSync(onClose);
     item.onSelect();
   };
 

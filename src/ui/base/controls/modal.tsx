@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useId, useRef } from "react";
 import { createPortal } from "react-dom";
 import { joinClasses } from "../join-classes.ts";
+import { useHeldFocus } from "./held-focus.ts";
 import styles from "./modal.module.css";
 import { focusable, useReturnFocus } from "./return-focus.ts";
 
@@ -41,6 +42,7 @@ export function ModalFrame(props: ModalFrameProps) {
   const backdrop = useRef<HTMLDivElement>(null);
   const dialog = useRef<HTMLDivElement>(null);
   useReturnFocus();
+  useHeldFocus(backdrop);
 
   useEffect(() => {
     const element = dialog.current;

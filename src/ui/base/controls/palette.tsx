@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
-import { createPortal } from "react-dom";
+import { createPortal, flushSync } from "react-dom";
 import { joinClasses } from "../join-classes.ts";
+import { useHeldFocus } from "./held-focus.ts";
 import { SearchIcon } from "./icons.tsx";
 import styles from "./palette.module.css";
 import { useReturnFocus } from "./return-focus.ts";
@@ -31,16 +32,17 @@ export function Palette<Entry>(props: PaletteProps<Entry>) {
   const list = useRef<HTMLDivElement>(null);
   const id = useId();
 
-  const returnFocus = useReturnFocus();
+  const backdrop = useRef<HTMLDivElement>(null);
+  useReturnFocus();
+  useHeldFocus(backdrop);
   useEffect(() => {
     list.current?.children[active]?.scrollIntoView({ block: "nearest" });
   }, [active]);
 
   const choose = (entry: Entry | undefined) => {
     if (entry === undefined) return;
-    onClose();
     // A dialog that the entry opens will return the focus to wherever it is now.
-    returnFocus();
+    flushSync(onClose);
     onChoose(entry);
   };
 
@@ -59,6 +61,7 @@ export function Palette<Entry>(props: PaletteProps<Entry>) {
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: the backdrop only repeats what Escape does
     <div
+      ref={backdrop}
       className={joinClasses("modal-backdrop", styles.backdrop)}
       onMouseDown={(event) => event.target === event.currentTarget && onClose()}
     >

@@ -3,11 +3,8 @@ import { useEffect, useRef } from "react";
 export const focusable =
   'button:not(:disabled), [href], input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [contenteditable="true"], [tabindex]:not([tabindex="-1"])';
 
-/**
- * Restores the focus when the component unmounts. The returned function does so at once, for a component that
- * goes on to open something else.
- */
-export function useReturnFocus(): () => void {
+/** Restores the focus when the component unmounts. */
+export function useReturnFocus(): void {
   // Read during rendering, before whatever is opening has taken the focus.
   const giveBack = useRef<() => void>(undefined);
   giveBack.current ??= rememberFocus();
@@ -19,7 +16,6 @@ export function useReturnFocus(): () => void {
     },
     [],
   );
-  return giveBack.current;
 }
 
 /**

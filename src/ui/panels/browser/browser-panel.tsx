@@ -12,7 +12,8 @@ export function createBrowserPanel(host: PanelHost): Panel {
   const store = createStore<BrowserState>({ tabs: [], activeId: null, agent: null, takeover: null });
   const show = () => host.showDetailTab("browser");
   return {
-    commands: { "show-browser": { run: show } },
+    // Agents open it too, at any time. It does not take the focus.
+    commands: { "show-browser": { worksInDialogs: () => true, run: show } },
     start() {
       void host.orvane.browserState().then(store.set);
       return undefined;

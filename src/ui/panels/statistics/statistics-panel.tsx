@@ -19,7 +19,12 @@ export function createStatisticsPanel(host: PanelHost): Panel {
     store.set({ scope: thread || raceGroup ? "session" : "project" });
   };
   return {
-    commands: { "open-stats": { run: () => (store.get().scope ? store.set({ scope: undefined }) : open()) } },
+    commands: {
+      "open-stats": {
+        worksInDialogs: () => store.get().scope !== undefined,
+        run: () => (store.get().scope ? store.set({ scope: undefined }) : open()),
+      },
+    },
     topBarButton: <StatisticsButton store={store} onOpen={open} />,
     overlay: <DialogWhileOpen host={host} store={store} />,
   };

@@ -1,7 +1,7 @@
 import { nextZoom, type ZoomStep, zoom } from "../../../shared/settings/zoom.ts";
 import type { DetailTab } from "../../panels/panel.ts";
 import { shownDetailTab } from "../panels/detail-tabs.ts";
-import type { CommandRunners } from "./commands.ts";
+import { type CommandRunners, isPaletteOpen } from "./commands.ts";
 import type { WorkbenchContext } from "./context.ts";
 import type { ConversationOperations } from "./conversation-operations.ts";
 import { activeThread, editorTab, workingFolder } from "./derived.ts";
@@ -17,12 +17,16 @@ export const generalRunners = (
   { store, orvane }: WorkbenchContext,
   openSettings: (section?: string) => void,
 ): CommandRunners => ({
-  "command-palette": { run: () => store.set(({ palette }) => ({ palette: !palette, quickOpen: false })) },
+  "command-palette": {
+    worksInDialogs: isPaletteOpen,
+    run: () => store.set(({ palette }) => ({ palette: !palette, quickOpen: false })),
+  },
   "quick-open": {
     isAvailable: (state) => workingFolder(state) !== undefined,
+    worksInDialogs: isPaletteOpen,
     run: () => store.set({ palette: false, quickOpen: true }),
   },
-  "quick-chat": { run: () => orvane.toggleQuickWindow() },
+  "quick-chat": { worksInDialogs: () => true, run: () => orvane.toggleQuickWindow() },
   "open-settings": { run: () => openSettings() },
   "open-mcp-settings": { run: () => openSettings("mcp") },
   "open-skills-settings": { run: () => openSettings("skills") },
@@ -70,6 +74,7 @@ export function tabRunners(
 ): CommandRunners {
   const hasSeveralTabs = (state: WorkbenchState) => state.tabs.length > 1;
   const closeFrontmost = () => {
+    if (isPaletteOpen(store.get())) return store.set({ palette: false, quickOpen: false });
     const detailTab = shownDetailTab(detailTabs, store.get());
     if (!detailTab) tabs.requestClose(store.get().activeKey);
     else if (!detailTab.closeInside?.()) store.set({ panelOpen: false });
@@ -77,7 +82,7 @@ export function tabRunners(
   return {
     "new-task": { run: tabs.newTask },
     "new-tab": { run: tabs.newTab },
-    "close-tab": { run: closeFrontmost },
+    "close-tab": { worksInDialogs: isPaletteOpen, run: closeFrontmost },
     "reopen-tab": { run: tabs.reopenClosedTab },
     "next-tab": { isAvailable: hasSeveralTabs, run: () => tabs.cycle(1) },
     "prev-tab": { isAvailable: hasSeveralTabs, run: () => tabs.cycle(-1) },
@@ -97,8 +102,8 @@ export function viewRunners(
   return {
     "toggle-sidebar": { run: () => layout.setSidebarShown((isShown) => !isShown) },
     "toggle-panel": { run: layout.togglePanel },
-    "zoom-reset": { run: () => setZoom("reset") },
-    "zoom-in": { run: () => setZoom("in") },
-    "zoom-out": { run: () => setZoom("out") },
+    "zoom-reset": { worksInDialogs: () => true, run: () => setZoom("reset") },
+    "zoom-in": { worksInDialogs: () => true, run: () => setZoom("in") },
+    "zoom-out": { worksInDialogs: () => true, run: () => setZoom("out") },
   };
 }

@@ -16,6 +16,7 @@ import {
   shortcutCommands,
 } from "../../../shared/settings/shortcuts.ts";
 import { detectPlatform } from "../../../shared/system/platform.ts";
+import { closeMenus, isDialogOpen } from "../../base/controls/overlays.ts";
 import type { Store } from "../../base/state/store.ts";
 import type { ExtraCommand } from "../../panels/panel.ts";
 import type { WorkbenchState } from "./state.ts";
@@ -29,12 +30,15 @@ export interface CommandEntry {
   readonly displayShortcut: string;
   readonly keywords: string;
   readonly available: boolean;
+  /** Runs although a dialog is open. */
+  readonly worksInDialogs: boolean;
   run(): void;
 }
 
 interface CommandRunner {
   /** Always, when absent. */
   readonly isAvailable?: (state: WorkbenchState) => boolean;
+  readonly worksInDialogs?: (state: WorkbenchState) => boolean;
   readonly run: () => unknown;
 }
 
@@ -62,6 +66,7 @@ export function buildCommands(
       shortcut,
       displayShortcut: formatAccelerator(shortcut, platform),
       available: runner.isAvailable?.(state) ?? true,
+      worksInDialogs: runner.worksInDialogs?.(state) ?? false,
       run: () => void runner.run(),
     };
   });
@@ -86,6 +91,7 @@ export function withExtraCommands(
       shortcut,
       displayShortcut: formatAccelerator(shortcut, platform),
       available: extra.isAvailable?.() ?? true,
+      worksInDialogs: false,
       run: () => void extra.run(),
     };
   });
@@ -94,6 +100,15 @@ export function withExtraCommands(
 
 const commandForKeyEvent = (commands: readonly CommandEntry[], press: KeyPress): CommandEntry | undefined =>
   commands.find(({ shortcut }) => shortcut !== "" && matchesShortcut(press, shortcut, platform));
+
+export const isPaletteOpen = ({ palette, quickOpen }: WorkbenchState): boolean => palette || quickOpen;
+
+/** A dialog has the window to itself: returns false while one is open. Menus and palettes close. */
+export function makeWay(): boolean {
+  if (isDialogOpen()) return false;
+  closeMenus();
+  return true;
+}
 
 export interface CommandRun {
   /** Runs an available command, and a key press that is reported twice only once. */
@@ -107,14 +122,11 @@ export function createCommandRun(
 ): CommandRun {
   let last = { id: "", at: 0 };
   const runOnce = (id: string) => {
-    const { settingsOpen, settings } = store.get();
-    // Nothing can be seen or used behind the sign-in screen.
-    if (settingsOpen && settings?.hasKey === false && document.querySelector("[data-sign-in]")) return;
     const now = performance.now();
     if (last.id === id && now - last.at < sameKeyPressMs) return;
     last = { id, at: now };
     const command = listCommands(store.get()).find((entry) => entry.id === id);
-    if (command?.available) command.run();
+    if (command?.available && (command.worksInDialogs || makeWay())) command.run();
   };
   return {
     runOnce,
@@ -131,7 +143,8 @@ export function createCommandRun(
       if (isInFormattedText && isFormattingKey(event, platform)) return event.preventDefault();
       const command = commandForKeyEvent(listCommands(store.get()), event);
       if (command) {
-        if (!command.available) return;
+        // The dialog may have its own use for the keys.
+        if (!command.available || (!command.worksInDialogs && isDialogOpen())) return;
         event.preventDefault();
         // The code editor has its own use for many of these keys, and would act as well.
         event.stopPropagation();

@@ -79,6 +79,8 @@ beforeEach(() => {
     getItem: (key: string) => storage.get(key) ?? null,
     setItem: (key: string, value: string) => storage.set(key, value),
   });
+  const nothing = { querySelector: () => null, querySelectorAll: () => [] };
+  vi.stubGlobal("document", { body: new EventTarget(), ...nothing });
   vi.stubGlobal("window", { addEventListener: () => {}, removeEventListener: () => {} });
 });
 

@@ -3,6 +3,7 @@ import { formatAccelerator } from "../../../shared/settings/accelerators.ts";
 import { effectiveShortcut, type ShortcutCommandId } from "../../../shared/settings/shortcuts.ts";
 import { detectPlatform } from "../../../shared/system/platform.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { closeDialogs } from "../../base/controls/overlays.ts";
 import { createStore } from "../../base/state/store.ts";
 import { OpenFiles } from "../../panels/editor/open-files.ts";
 import type { PanelHost } from "../../panels/panel.ts";
@@ -16,6 +17,7 @@ import {
   type CommandEntry,
   type CommandRunners,
   createCommandRun,
+  makeWay,
   runNamedCommand,
   type WindowCommands,
   withExtraCommands,
@@ -114,28 +116,37 @@ export function createWorkbench(orvane: Orvane, parts: Pick<WorkbenchContext, "d
     );
   const commandRun = createCommandRun(store, listCommands);
 
+  const goToTab = (number: number) => () => {
+    if (makeWay()) tabs.activateNumber(number);
+  };
   const setFullScreen = (isFullScreen: boolean) => () => store.set({ isFullScreen });
   const windowCommands: WindowCommands = {
-    openThread: tabs.openThread,
-    "goto-tab-1": () => tabs.activateNumber(1),
-    "goto-tab-2": () => tabs.activateNumber(2),
-    "goto-tab-3": () => tabs.activateNumber(3),
-    "goto-tab-4": () => tabs.activateNumber(4),
-    "goto-tab-5": () => tabs.activateNumber(5),
-    "goto-tab-6": () => tabs.activateNumber(6),
-    "goto-tab-7": () => tabs.activateNumber(7),
-    "goto-tab-8": () => tabs.activateNumber(8),
+    openThread(threadId) {
+      closeDialogs();
+      tabs.openThread(threadId);
+    },
+    "goto-tab-1": goToTab(1),
+    "goto-tab-2": goToTab(2),
+    "goto-tab-3": goToTab(3),
+    "goto-tab-4": goToTab(4),
+    "goto-tab-5": goToTab(5),
+    "goto-tab-6": goToTab(6),
+    "goto-tab-7": goToTab(7),
+    "goto-tab-8": goToTab(8),
     "window-fullscreen-on": setFullScreen(true),
     "window-fullscreen-off": setFullScreen(false),
     "prefs-changed": () => void startup.reloadSettings(),
     "models-changed": () => void startup.loadModels(),
     "policy-changed": () => void startup.reloadSettings().then(startup.reloadModels),
     "sign-out": () => {
+      if (!makeWay()) return;
       if (!store.get().settings?.hasKey) openSettings();
       else store.set({ signOutQuestion: true });
     },
     "check-updates": () => void checkUpdates(context),
-    "show-shortcuts": () => openSettings("shortcuts"),
+    "show-shortcuts": () => {
+      if (makeWay()) openSettings("shortcuts");
+    },
     "shortcut-failed": () => toast("warn", translate("wb.app.globalShortcutFailed")),
     "quick-shortcut-failed": () => toast("warn", translate("wb.app.quickShortcutFailed")),
   };
