@@ -234,6 +234,23 @@ test("wide side columns give way to the conversation in a zoomed window", async 
     await expect.poll(width).toBeGreaterThan(before);
     await messageBox(page).fill("There is room to read this");
     expect(await messageBox(page).evaluate((field) => field.clientWidth)).toBeGreaterThan(200);
+
+    // A long list is only as high as the room that it has.
+    await page.keyboard.press("Control+,");
+    await page.getByRole("tab", { name: "Appearance" }).press("Enter");
+    const language = page.getByRole("button", { name: /^Interface language/ });
+    await language.press("Enter");
+    const isInReach = (row: Element) => {
+      row.scrollIntoView({ block: "nearest" });
+      const { left, top, height } = row.getBoundingClientRect();
+      return row.contains(document.elementFromPoint(left + 20, top + height / 2));
+    };
+    for (const option of [page.getByRole("option").first(), page.getByRole("option").last()]) {
+      await expect.poll(() => option.evaluate(isInReach)).toBe(true);
+    }
+    await page.keyboard.press("Tab");
+    await page.getByRole("listbox").waitFor({ state: "detached" });
+    await page.keyboard.press("Escape");
   } finally {
     await messageBox(page).fill("");
     await page.evaluate(() => localStorage.removeItem("orvane.layout"));

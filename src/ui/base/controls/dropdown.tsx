@@ -4,7 +4,7 @@ import { useLocale } from "../state/locale.tsx";
 import chipStyles from "./chip.module.css";
 import styles from "./dropdown.module.css";
 import { CheckIcon, ChevronDownIcon, SearchIcon } from "./icons.tsx";
-import { type HorizontalSide, useFlipVertical, type VerticalSide } from "./placement.ts";
+import type { HorizontalSide, VerticalSide } from "./placement.ts";
 import { Popover, usePopover } from "./popover.tsx";
 
 export interface DropdownOption {
@@ -82,7 +82,6 @@ function DropdownList({ value, options, onChange, label, searchable, footer, ...
   const focusTarget = useRef<HTMLInputElement & HTMLDivElement>(null);
   const [query, setQuery] = useState("");
   const [active, setActive] = useState(0);
-  const direction = useFlipVertical(popover, true, rest.direction);
 
   // Callers create their list on each render, so only a change of its values resets the state.
   const values = options.map((option) => option.value).join("\n");
@@ -139,7 +138,7 @@ function DropdownList({ value, options, onChange, label, searchable, footer, ...
     <Popover
       ref={popover}
       align={rest.align}
-      direction={direction}
+      direction={rest.direction}
       className={styles.popover}
       onKeyDown={onKeyDown}
     >

@@ -2,8 +2,10 @@ import { type RefObject, useLayoutEffect, useRef, useState } from "react";
 
 /** The distance that popovers and menus keep from the edge of what can be seen. */
 export const popoverMargin = 8;
+/** Between a popover and the control that opened it. */
+const popoverGap = 6;
 
-export interface ClipRect {
+interface ClipRect {
   readonly left: number;
   readonly right: number;
   readonly top: number;
@@ -11,7 +13,7 @@ export interface ClipRect {
 }
 
 /** The part of the window in which the element can be seen: scrolling parents cut it. */
-export function clipRectOf(element: Element): ClipRect {
+function clipRectOf(element: Element): ClipRect {
   const root = document.documentElement;
   let [left, right, top, bottom] = [0, root.clientWidth, 0, root.clientHeight];
   for (
@@ -37,54 +39,57 @@ export function clipRectOf(element: Element): ClipRect {
 export type HorizontalSide = "left" | "right";
 export type VerticalSide = "up" | "down";
 
+/**
+ * The side on which the popover isn't cut off. Measured before the screen is painted, and changed at most once: what
+ * fits on neither side must not flicker.
+ */
 export function useFlipHorizontal(
   popover: RefObject<Element | null>,
-  isOpen: boolean,
   preferred: HorizontalSide,
 ): HorizontalSide {
-  return useFlip(popover, isOpen, preferred, (side, rect, clip, element) => {
+  const [side, setSide] = useState(preferred);
+  const hasFlipped = useRef(false);
+  useLayoutEffect(() => {
+    const element = popover.current;
+    if (hasFlipped.current || !element) return;
+    const rect = element.getBoundingClientRect();
+    const clip = clipRectOf(element);
     const isCutLeft = rect.left < clip.left + popoverMargin;
     const isCutRight = rect.right > clip.right - popoverMargin;
     // "left" stands for the start of the line, from where the popover goes on towards its end.
     const isRightToLeft = getComputedStyle(element).direction === "rtl";
-    const isCut = (side === "left") === isRightToLeft ? isCutLeft : isCutRight;
-    if (!isCut) return side;
-    return side === "left" ? "right" : "left";
-  });
-}
-
-export function useFlipVertical(
-  popover: RefObject<Element | null>,
-  isOpen: boolean,
-  preferred: VerticalSide,
-): VerticalSide {
-  return useFlip(popover, isOpen, preferred, (side, rect, clip) => {
-    if (side === "down") return rect.bottom > clip.bottom - popoverMargin ? "up" : side;
-    return rect.top < clip.top + popoverMargin ? "down" : side;
-  });
-}
-
-/** Measured before the screen is painted, and at most once an opening: what fits on neither side must not flicker. */
-function useFlip<Side>(
-  popover: RefObject<Element | null>,
-  isOpen: boolean,
-  preferred: Side,
-  choose: (side: Side, rect: DOMRect, clip: ClipRect, element: Element) => Side,
-): Side {
-  const [side, setSide] = useState(preferred);
-  const hasFlipped = useRef(false);
-  useLayoutEffect(() => {
-    if (!isOpen) {
-      hasFlipped.current = false;
-      setSide(preferred);
-      return;
-    }
-    const element = popover.current;
-    if (hasFlipped.current || !element) return;
-    const next = choose(side, element.getBoundingClientRect(), clipRectOf(element), element);
-    if (next === side) return;
+    if (!((side === "left") === isRightToLeft ? isCutLeft : isCutRight)) return;
     hasFlipped.current = true;
-    setSide(next);
+    setSide(side === "left" ? "right" : "left");
   });
-  return isOpen ? side : preferred;
+  return side;
+}
+
+/**
+ * The side on which the popover fits or, where it fits on none, the one with more room; and how high it may be there.
+ * The side stays while the popover is open.
+ */
+export function useRoom(
+  popover: RefObject<HTMLElement | null>,
+  preferred: VerticalSide,
+): { readonly direction: VerticalSide; readonly height: number | undefined } {
+  const [direction, setDirection] = useState<VerticalSide>();
+  const [height, setHeight] = useState<number>();
+  // Measured after each render: a hint that appears below the composer moves its buttons up.
+  useLayoutEffect(() => {
+    const element = popover.current;
+    const anchor = element?.offsetParent?.getBoundingClientRect();
+    if (!element || !anchor) return;
+    const clip = clipRectOf(element);
+    const room = {
+      up: anchor.top - clip.top - popoverGap - popoverMargin,
+      down: clip.bottom - anchor.bottom - popoverGap - popoverMargin,
+    };
+    const other = preferred === "up" ? "down" : "up";
+    const isTight = element.offsetHeight > room[preferred] && room[other] > room[preferred];
+    const chosen = direction ?? (isTight ? other : preferred);
+    setDirection(chosen);
+    setHeight(Math.floor(room[chosen]));
+  });
+  return { direction: direction ?? preferred, height };
 }

@@ -1,27 +1,29 @@
-import { type ComponentProps, type RefObject, useEffect, useRef, useState } from "react";
+import { type ComponentProps, type CSSProperties, type RefObject, useEffect, useRef, useState } from "react";
 import { joinClasses } from "../join-classes.ts";
-import { type HorizontalSide, useFlipHorizontal, type VerticalSide } from "./placement.ts";
+import { type HorizontalSide, useFlipHorizontal, useRoom, type VerticalSide } from "./placement.ts";
 import styles from "./popover.module.css";
 
 export interface PopoverProps extends ComponentProps<"div"> {
   readonly ref: RefObject<HTMLDivElement | null>;
-  /** It changes sides when it would be cut off. */
+  /** It changes sides when it would be cut off, and is no higher than the room there. */
   readonly align: HorizontalSide;
   readonly direction: VerticalSide;
 }
 
 /** A raised panel above or below the nearest positioned element. */
 export function Popover({ align, direction, className, ...rest }: PopoverProps) {
-  const side = useFlipHorizontal(rest.ref, true, align);
+  const side = useFlipHorizontal(rest.ref, align);
+  const room = useRoom(rest.ref, direction);
   return (
     <div
       {...rest}
-      className={joinClasses("popover", styles.popover, styles[side], styles[direction], className)}
+      className={joinClasses("popover", styles.popover, styles[side], styles[room.direction], className)}
+      style={{ "--room": room.height === undefined ? undefined : `${room.height}px` } as CSSProperties}
     />
   );
 }
 
-/** The state of a button that opens a popover. `root` holds both; a press outside it closes the popover. */
+/** The state of a button that opens a popover. `root` holds both; a press or the focus elsewhere closes the popover. */
 export function usePopover() {
   const [isOpen, setIsOpen] = useState(false);
   const root = useRef<HTMLDivElement>(null);
@@ -29,11 +31,15 @@ export function usePopover() {
 
   useEffect(() => {
     if (!isOpen) return;
-    const onPress = (event: MouseEvent) => {
-      if (!root.current?.contains(event.target as Node)) setIsOpen(false);
+    const onOther = ({ target }: Event) => {
+      if (!root.current?.contains(target as Node)) setIsOpen(false);
     };
-    document.addEventListener("mousedown", onPress, true);
-    return () => document.removeEventListener("mousedown", onPress, true);
+    document.addEventListener("mousedown", onOther, true);
+    document.addEventListener("focusin", onOther);
+    return () => {
+      document.removeEventListener("mousedown", onOther, true);
+      document.removeEventListener("focusin", onOther);
+    };
   }, [isOpen]);
 
   /** Hands the focus back to the button. */

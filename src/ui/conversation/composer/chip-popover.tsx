@@ -1,8 +1,8 @@
-import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useRef } from "react";
 import chipStyles from "../../base/controls/chip.module.css";
 import { ChevronDownIcon } from "../../base/controls/icons.tsx";
 import { handleMenuArrowKeys } from "../../base/controls/menu-keys.ts";
-import { clipRectOf, type HorizontalSide, popoverMargin } from "../../base/controls/placement.ts";
+import type { HorizontalSide } from "../../base/controls/placement.ts";
 import { Popover, usePopover } from "../../base/controls/popover.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import styles from "./chip-popover.module.css";
@@ -40,9 +40,6 @@ export function ChipPopover({ text, icon, label, hint, disabled, look = "chip", 
         event.stopPropagation();
         close();
       }}
-      onBlur={({ relatedTarget }) => {
-        if (relatedTarget && !root.current?.contains(relatedTarget)) setIsOpen(false);
-      }}
     >
       <button
         ref={chip}
@@ -70,31 +67,17 @@ export function ChipPopover({ text, icon, label, hint, disabled, look = "chip", 
           </>
         )}
       </button>
-      {isOpen && (
-        <PopoverAbove {...rest} chip={chip}>
-          {rest.children(close)}
-        </PopoverAbove>
-      )}
+      {isOpen && <PopoverAbove {...rest}>{rest.children(close)}</PopoverAbove>}
     </div>
   );
 }
 
 interface PopoverAboveProps extends Pick<ChipPopoverProps, "popup" | "popupLabel" | "className" | "align"> {
-  readonly chip: React.RefObject<HTMLElement | null>;
   readonly children: ReactNode;
 }
 
-function PopoverAbove({ popup, popupLabel, className, align = "left", chip, children }: PopoverAboveProps) {
+function PopoverAbove({ popup, popupLabel, className, align = "left", children }: PopoverAboveProps) {
   const popover = useRef<HTMLDivElement>(null);
-  const [room, setRoom] = useState<number>();
-
-  // Measured after each render: a hint that appears below the composer moves the chip up.
-  useLayoutEffect(() => {
-    if (!popover.current || !chip.current) return;
-    const { top } = chip.current.getBoundingClientRect();
-    setRoom(top - clipRectOf(popover.current).top - 2 * popoverMargin);
-  });
-
   const role = popup === "listbox" ? {} : { role: popup, "aria-label": popupLabel };
   return (
     <Popover
@@ -103,7 +86,6 @@ function PopoverAbove({ popup, popupLabel, className, align = "left", chip, chil
       align={align}
       direction="up"
       className={joinClasses(styles.popover, className)}
-      style={{ "--room": `${room}px` } as CSSProperties}
       onKeyDown={handleMenuArrowKeys}
     >
       {children}
