@@ -1,3 +1,5 @@
+import { access } from "node:fs/promises";
+import { join } from "node:path";
 import { lintLoopLimits } from "../../../shared/projects/lint-loop.ts";
 import type { LintLoopConfig } from "../../../shared/projects/project.ts";
 import { translate } from "../../../shared/texts/translate.ts";
@@ -92,21 +94,40 @@ async function findErrors(
     const code = String(exitCode ?? "?");
     thread.addNotice(translate("core.fixes.lint.unparsedFailure", { command, code, tail }), "warn");
   }
-  const errors = errorsIn(outcome.diagnostics, changedFiles, thread.summary.cwd);
+  const errors = await errorsIn(outcome.diagnostics, changedFiles, thread.summary.cwd);
   // A failure with unreadable output doesn't count as a pass.
   return errors.length === 0 && outcome.unreadable.length > 0 ? undefined : errors;
 }
 
-export function errorsIn(
+export async function errorsIn(
   diagnostics: readonly Diagnostic[],
   changedFiles: readonly string[],
   folder: string,
-): readonly Diagnostic[] {
+): Promise<readonly Diagnostic[]> {
   const changed = new Set(changedFiles.map((path) => projectRelativePath(path, folder)));
-  const relevant = diagnostics.filter(({ severity, file }) => severity === "error" && changed.has(file));
+  const relevant: Diagnostic[] = [];
+  for (const diagnostic of diagnostics.filter(({ severity }) => severity === "error")) {
+    const file = await findChangedFile(diagnostic.file, changed, folder);
+    if (file !== undefined) relevant.push({ ...diagnostic, file });
+  }
   const keyOf = ({ file, line, column = 0, message }: Diagnostic) =>
     JSON.stringify([file, line, column, message]);
   return [...new Map(relevant.map((diagnostic) => [keyOf(diagnostic), diagnostic])).values()];
+}
+
+/** A checker that ran in a package, as "npm run lint --workspace web" does, names files relative to that. */
+async function findChangedFile(
+  file: string,
+  changed: ReadonlySet<string>,
+  folder: string,
+): Promise<string | undefined> {
+  if (changed.has(file)) return file;
+  const inPackage = [...changed].find((path) => path.endsWith(`/${file}`));
+  if (inPackage === undefined) return undefined;
+  return access(join(folder, file)).then(
+    () => undefined,
+    () => inPackage,
+  );
 }
 
 async function nextRound(

@@ -1,4 +1,6 @@
+import { posix } from "node:path";
 import { createYielder } from "../../../shared/node/pause.ts";
+import { isAbsoluteAnyPlatform } from "../../../shared/system/platform-paths.ts";
 import { projectRelativePath } from "./project-relative-path.ts";
 
 /** One fault that a type checker or linter reports. */
@@ -13,90 +15,88 @@ export interface Diagnostic {
   readonly message: string;
 }
 
-const severity = "(?<severity>error|warning)";
-/** "a.ts(1,2): error TS1: …" and "a.ts:1:2 - error TS1: …". A path may hold brackets: "app/(auth)/a.ts". */
-const typeChecker = [
-  new RegExp(
-    String.raw`^(?<file>\S.*?)\((?<line>\d+),(?<column>\d+)\): ${severity} (?<code>TS\d+): (?<message>.*)$`,
-    "i",
-  ),
-  new RegExp(
-    String.raw`^(?<file>[^\s:](?:[^:]|:\\)*):(?<line>\d+):(?<column>\d+) - ${severity} (?<code>TS\d+): (?<message>.*)$`,
-    "i",
-  ),
-];
-/** Below the line of its file: "  1:2  error  Message  rule" */
-const indented = new RegExp(
-  String.raw`^\s+(?<line>\d+):(?<column>\d+)\s+${severity}\b\s*(?<message>.*)$`,
+/** A path may hold blanks and brackets: "my app/(auth)/[id]/page.component.ts". */
+const file = String.raw`(?<file>(?:[a-z]:)?[^\s:][^:]*\.\w+)`;
+const place = String.raw`(?<line>\d+):(?<column>\d+)`;
+const mark = "(?<mark>error|warn(?:ing)?|info|hint|[✖×⚠!ℹi])";
+const reason = String.raw`(?<message>\S.*)`;
+
+/** "a.ts(1,2): error TS1: Message" */
+const inBrackets = new RegExp(
+  String.raw`^(?<file>\S.*?)\((?<line>\d+),(?<column>\d+)\): ${mark} (?<code>TS\d+): ${reason}$`,
   "i",
 );
+/** "a.ts:1:2 - error TS1: Message" and "a.py:1: Message" */
+const inOneLine = new RegExp(
+  String.raw`^${file}:(?<line>\d+)(?::(?<column>\d+))?(?: - |:(?!\d)\s*)(?:(?<mark>(?:error|warning)\b:?|(?:info|note):)\s*)?(?:(?<code>TS\d+): )?${reason}$`,
+  "i",
+);
+/** "  1:2  error  Message  rule", below the line that names the file */
+const indented = new RegExp(String.raw`^\s+${place}\s+${mark}\s+${reason}$`, "i");
 const lastWord = /^(?<message>.*\S)\s{2,}(?<code>[\w@/-]+)$/;
-/** "a.py:1:2: Message" */
-const general = new RegExp(
-  String.raw`^(?!https?:\/\/)(?<file>(?:[a-z]:)?[\w./\\-]+\.\w+):(?<line>\d+)(?::(?<column>\d+))?:\s*(?:${severity}\b:?)?\s*(?<message>.*)$`,
-  "i",
-);
-const fileHeading = /^\S*\.(?:tsx?|[mc]?jsx?|vue|svelte|py|rs|go|s?css|json)$/;
+/** "a.svelte:1:2", "a.ts:1:2 lint/rule ━━━" or "a.ts format ━━━", above the line that gives the reason */
+const withoutReason = new RegExp(String.raw`^${file}(?::${place})?(?: (?<code>\S+) .*━)?$`, "i");
+/** "Error: Message" or "  × Message" */
+const reasonAlone = new RegExp(String.raw`^\s*${mark}[:\s]\s*${reason}$`, "i");
 /** Only this much of a longer line is parsed. */
 const longestLine = 4_000;
 
-/** The faults in the output of any of the usual checkers. */
-export async function readDiagnostics(output: string, folder: string): Promise<readonly Diagnostic[]> {
+type Parts = Readonly<Record<string, string | undefined>>;
+
+/**
+ * The faults in the output of any of the usual checkers. `startFolder` is where the checker ran, such as a
+ * package in the folder.
+ */
+export async function readDiagnostics(
+  output: string,
+  folder: string,
+  startFolder = folder,
+): Promise<readonly Diagnostic[]> {
   const pause = createYielder();
-  const readLine = lineReader(folder);
+  const readLine = lineReader();
   const found: Diagnostic[] = [];
   for (const line of output.split(/\r\n|\r|\n/)) {
-    const diagnostic = readLine(line);
-    if (diagnostic) found.push(diagnostic);
+    const parts = readLine(line.slice(0, longestLine).trimEnd());
+    if (parts) found.push(toDiagnostic(parts, folder, startFolder));
     await pause();
   }
   return found;
 }
 
-/** A line may belong to the file that an earlier one has named. */
-function lineReader(folder: string): (line: string) => Diagnostic | undefined {
+/** Returns what a line says, together with the lines above it, about one fault. */
+function lineReader(): (line: string) => Parts | undefined {
   let heading = "";
-  return (fullLine) => {
-    const text = withoutColours(fullLine).slice(0, longestLine).trimEnd();
-    // A folder's name may hold blanks, which none of the patterns expects in a path.
-    const isInFolder = text.startsWith(folder) && /[\\/]/.test(text.charAt(folder.length));
-    const line = isInFolder ? text.slice(folder.length + 1) : text;
+  let unexplained: Parts | undefined;
+  return (line) => {
     if (line === "") return undefined;
-    const read = (match: RegExpExecArray | undefined | null, file?: string) =>
-      match?.groups && toDiagnostic(match.groups, folder, file);
-
-    const typed = read(typeChecker.map((pattern) => pattern.exec(line.trim())).find(Boolean));
-    if (typed) {
-      heading = "";
-      return typed;
+    const explanation = unexplained && reasonAlone.exec(line)?.groups;
+    if (explanation) {
+      const explained = { ...unexplained, ...explanation };
+      unexplained = undefined;
+      return explained;
     }
-    const listed = heading === "" ? undefined : read(indented.exec(line), heading);
-    if (listed) return listed;
-    const other = read(general.exec(line.trim()));
-    if (other) heading = "";
-    else if (fileHeading.test(line)) heading = line;
-    else if (/^\s*[✖✔]/.test(line)) heading = "";
-    return other;
+    const listed = heading === "" ? undefined : indented.exec(line)?.groups;
+    if (listed) return { ...listed, ...lastWord.exec(listed.message ?? "")?.groups, file: heading };
+
+    const text = line.trim();
+    const complete = (inBrackets.exec(text) ?? inOneLine.exec(text))?.groups;
+    const start = complete ? undefined : withoutReason.exec(text)?.groups;
+    unexplained = start?.line || start?.code ? start : undefined;
+    if (complete || unexplained || /^[✖✔]/.test(text)) heading = "";
+    else if (text === line) heading = line;
+    return complete;
   };
 }
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: terminals are told of colours with them
-const withoutColours = (text: string): string => text.replace(/\x1b\[[\d;]*m/g, "");
-
-function toDiagnostic(
-  groups: Readonly<Record<string, string | undefined>>,
-  folder: string,
-  heading?: string,
-): Diagnostic {
-  const { message = "", column } = groups;
-  const named = heading === undefined ? undefined : lastWord.exec(message)?.groups;
-  const code = groups.code ?? named?.code;
+function toDiagnostic(parts: Parts, folder: string, startFolder: string): Diagnostic {
+  const { file = "", line = 1, column, mark = "error", code, message = "" } = parts;
+  const path = isAbsoluteAnyPlatform(file) ? file : `${startFolder}/${file}`;
   return {
-    file: projectRelativePath(heading ?? groups.file ?? "", folder),
-    line: Number(groups.line),
+    file: posix.normalize(projectRelativePath(path, folder)),
+    line: Number(line),
     ...(column !== undefined && { column: Number(column) }),
-    severity: groups.severity?.toLowerCase() === "warning" ? "warning" : "error",
+    severity: /^(?:error|[✖×])/i.test(mark) ? "error" : "warning",
     ...(code !== undefined && { code }),
-    message: (named?.message ?? message).trim(),
+    message: message.trim(),
   };
 }

@@ -1,4 +1,5 @@
 import { realpath } from "node:fs/promises";
+import { resolve } from "node:path";
 import type { LintLoopConfig } from "../../../shared/projects/project.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { judgeAutomationCommand } from "../../workspace/guard/commands/automation-command.ts";
@@ -25,6 +26,10 @@ interface UnreadableFailure {
 
 const keep = { head: 1_500_000, tail: 500_000 };
 const tailLength = 600;
+
+/** The package that a command such as "cd web && npx tsc" enters. */
+const startFolderOf = (command: string): string =>
+  /^\s*cd\s+(["']?)([^"';&|]+?)\1\s*(?:&&|;)/.exec(command)?.[2] ?? "";
 
 /** Runs a project's type checkers and linters in order, stopping after one that can't finish. */
 export async function runChecks(
@@ -53,7 +58,7 @@ export async function runChecks(
     });
     if (timedOut) return { kind: "timeout", command };
     if (ok || signal.aborted) continue;
-    const found = await readDiagnostics(output, cwd);
+    const found = await readDiagnostics(output, cwd, resolve(cwd, startFolderOf(command)));
     if (found.length > 0) diagnostics.push(...found);
     else unreadable.push({ command, exitCode, tail: output.slice(-tailLength) });
   }

@@ -32,7 +32,7 @@ export async function runCommandLine(
   const outcome = (fields: Pick<CommandLineRun, "timedOut" | "exitCode">, note = ""): CommandLineRun => ({
     ...fields,
     ok: fields.exitCode === 0 && !fields.timedOut,
-    output: [output.text(), note].filter(Boolean).join("\n").trim(),
+    output: withoutTerminalCodes([output.text(), note].filter(Boolean).join("\n")).trim(),
     durationMs: Math.round(performance.now() - startedAt),
   });
   if (signal.aborted) return outcome({ timedOut: false, exitCode: null });
@@ -57,6 +57,11 @@ export async function runCommandLine(
     return outcome({ timedOut: false, exitCode: null }, (error as Error).message);
   }
 }
+
+/** Some programs write colours and links for a terminal even where there is none. */
+const withoutTerminalCodes = (text: string): string =>
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: terminal codes consist of them
+  text.replace(/\x1b(?:\][^\x07\x1b]*(?:\x07|\x1b\\)|\[[\x30-\x3f]*[\x20-\x2f]*[\x40-\x7e])/g, "");
 
 /** Keeps the beginning and the end of a text of any length. */
 class KeptText {
