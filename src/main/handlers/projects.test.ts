@@ -145,6 +145,10 @@ test("a new project gets a repository with a first commit", async () => {
     "npx tsc --noEmit",
     "npx eslint --quiet .",
   ]);
+  await writeFiles(project, {
+    "tsconfig.json": '{\n  "files": [],\n  "references": [\n    { "path": "./tsconfig.app.json" }]\n}',
+  });
+  expect(await handlers.detectProjectLintCommands(project)).toContain("npx tsc -b --noEmit");
 });
 
 test("check commands are kept only when the person has allowed them", async () => {

@@ -10,9 +10,18 @@ export async function suggestChecks(project: string): Promise<readonly string[]>
   const names = await readdir(project).catch((): readonly string[] => []);
   const hasEslint = names.some((name) => eslintFile.test(name)) || (await declaresEslint(project));
   return [
-    ...(names.includes("tsconfig.json") ? ["npx tsc --noEmit"] : []),
+    ...(names.includes("tsconfig.json") ? [await typeCheckOf(project)] : []),
     ...(hasEslint ? ["npx eslint --quiet ."] : []),
   ];
+}
+
+async function typeCheckOf(project: string): Promise<string> {
+  // It may hold comments, so it can't be parsed as JSON.
+  const config = (await readOwnText(join(project, "tsconfig.json"))) ?? "";
+  const hasOwnFiles = /"include"\s*:|"files"\s*:\s*\[\s*"/.test(config);
+  const onlyRefers = /"references"\s*:\s*\[\s*\{/.test(config) && !hasOwnFiles;
+  // Without "-b", the projects that it refers to are not checked, and the command succeeds.
+  return onlyRefers ? "npx tsc -b --noEmit" : "npx tsc --noEmit";
 }
 
 async function declaresEslint(project: string): Promise<boolean> {
