@@ -162,13 +162,16 @@ test("tracing code in added lines is found", async () => {
     '+console.log("new")',
     "+// console.log is fine to mention",
     "+# [debug] to be removed",
-    '+print("hello")',
+    '+print("Temperature:", t)',
+    '+print("TEMPLATE")',
+    '+print("DEBUG: t", t)',
     "+  debugger;",
   ].join("\n");
   expect(await findDebugLeftovers(diff)).toEqual([
     { file: "src/a.js", line: 11, snippet: 'console.log("new")' },
     { file: "src/a.js", line: 13, snippet: "# [debug] to be removed" },
-    { file: "src/a.js", line: 15, snippet: "debugger;" },
+    { file: "src/a.js", line: 16, snippet: 'print("DEBUG: t", t)' },
+    { file: "src/a.js", line: 17, snippet: "debugger;" },
   ]);
 });
 

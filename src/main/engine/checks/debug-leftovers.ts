@@ -20,8 +20,8 @@ const tracing: readonly RegExp[] = [
   /TODO:\s*remove\s+debug/i,
   /\bconsole\.(?:log|debug|trace)\s*\(/,
   /\bdbg!\s*\(/,
-  /\bprint\s*\(\s*["'](?:DEBUG|TEMP)/i,
-  /\bfmt\.Println\s*\(\s*["'](?:DEBUG|TEMP)/i,
+  // "Temperature" and "Debugging" are ordinary output.
+  /\b(?:[Pp]rint|fmt\.Println)\s*\(\s*["'](?:DEBUG|TEMP)\b/,
 ];
 
 /** Finds added lines of a unified diff that look like leftover debugging code. */
