@@ -2,14 +2,7 @@ import { mkdir, mkdtemp, realpath, symlink } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, relative, resolve } from "node:path";
 import { expect, test } from "vitest";
-import {
-  expandHome,
-  isInside,
-  realPathAllowingMissing,
-  realPathAllowingMissingSync,
-  relativeQuickly,
-  resolveQuickly,
-} from "./paths.ts";
+import { expandHome, isInside, realPathAllowingMissing, relativeQuickly, resolveQuickly } from "./paths.ts";
 
 test.each([
   ["/project", "/project", true],
@@ -43,7 +36,8 @@ test("a new file below a link resolves to where it would really be written", asy
   await symlink(join(folder, "real"), join(folder, "link"));
   const expected = join(folder, "real", "new", "a.txt");
   expect(await realPathAllowingMissing(join(folder, "link", "new", "a.txt"))).toBe(expected);
-  expect(realPathAllowingMissingSync(join(folder, "link", "new", "a.txt"))).toBe(expected);
+  await symlink("link/new", join(folder, "to-nothing"));
+  expect(await realPathAllowingMissing(join(folder, "to-nothing", "a.txt"))).toBe(expected);
 });
 
 test.each([

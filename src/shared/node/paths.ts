@@ -1,5 +1,4 @@
-import { realpathSync } from "node:fs";
-import { realpath } from "node:fs/promises";
+import { readlink, realpath } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import { errorCode } from "../errors.ts";
@@ -23,21 +22,19 @@ export function relativeQuickly(folder: string, path: string): string {
 
 const isNormal = (path: string) => sep === "/" && path.startsWith("/") && !/\/\.{0,2}(?:\/|$)/.test(path);
 
-/** The path with all links resolved. Of a path that does not exist yet, the part that exists is resolved. */
+/**
+ * The path with all links resolved. Of a path that does not exist yet, the part that exists is resolved. Of a link to
+ * nothing, this is the place where a file appears that is written there.
+ */
 export async function realPathAllowingMissing(path: string): Promise<string> {
   try {
     return await realpath(path);
   } catch (error) {
-    const parent = missingParent(path, error);
-    return join(await realPathAllowingMissing(parent), basename(path));
-  }
-}
-
-export function realPathAllowingMissingSync(path: string): string {
-  try {
-    return realpathSync(path);
-  } catch (error) {
-    return join(realPathAllowingMissingSync(missingParent(path, error)), basename(path));
+    const parent = await realPathAllowingMissing(missingParent(path, error));
+    const place = join(parent, basename(path));
+    const target = await readlink(place).catch(() => undefined);
+    if (target === undefined) return place;
+    return realPathAllowingMissing(isAbsolute(target) ? target : `${parent}${sep}${target}`);
   }
 }
 
