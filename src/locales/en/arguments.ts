@@ -245,7 +245,7 @@ export interface MessageArguments {
   "core.localAgents.limitReached": { agent: Text };
   "core.localAgents.limitReachedNoAccount": { agent: Text };
   "core.ssh.errors.host-key-unknown": { name: Text };
-  "core.ssh.errors.host-key-changed": { name: Text };
+  "core.ssh.errors.host-key-changed": { name: Text; file: Text };
   "core.ssh.errors.auth": { name: Text; detail: Text };
   "core.ssh.errors.unreachable": { name: Text; detail: Text };
   "core.ssh.errors.disconnected": { name: Text; detail: Text };

@@ -10,7 +10,9 @@ export class SshConnectionError extends Error {
   /** `output` is what ssh wrote about it. */
   constructor(failure: SshFailure, connectionName: string, output: string) {
     const detail = output.trim().split(/\r?\n/).slice(-2).join(" ").slice(0, 300);
-    super(translate(`core.ssh.errors.${failure}`, { name: connectionName, detail }));
+    // The file that holds another key than the server has now.
+    const file = /^Offending \S+ key in (.+):\d+\s*$/m.exec(output)?.[1] ?? "known_hosts";
+    super(translate(`core.ssh.errors.${failure}`, { name: connectionName, detail, file }));
     this.failure = failure;
     this.connectionName = connectionName;
   }

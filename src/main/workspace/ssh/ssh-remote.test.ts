@@ -44,6 +44,7 @@ test("a server is trusted once the person has seen its key, and no longer when t
   await server.renewHostKey();
   const { message } = (await remote.test(connection)) as { message: string };
   expect(message).toContain("The key of “Build” has changed since it was trusted.");
+  expect(message).toContain(`remove its old keys from ${join(folder, "known_hosts")} and try again.`);
   expect(await knownHosts()).toBe(trusted);
 });
 
