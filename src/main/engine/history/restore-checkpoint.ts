@@ -2,7 +2,7 @@ import { textOf } from "../../../agent/history.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { Checkpoint, ThreadItem, UserItem } from "../../../shared/threads/thread-items.ts";
 import { AgentSession } from "../agent-session.ts";
-import { agentRules } from "../agent-texts.ts";
+import { agentRules, agentRulesOnServer } from "../agent-texts.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { assertFolderExists } from "../runs/assert-folder-exists.ts";
@@ -109,7 +109,8 @@ async function openEarlierSession(
   });
   session.id = restored.sessionId;
   const said = await runtime.readLiveMessages(session.id);
-  session.isIntroduced = said?.some((message) => textOf(message).includes(agentRules)) ?? false;
+  const rules = thread.summary.remote ? agentRulesOnServer : agentRules;
+  session.isIntroduced = said?.some((message) => textOf(message).includes(rules)) ?? false;
   return session;
 }
 

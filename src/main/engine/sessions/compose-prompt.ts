@@ -1,7 +1,7 @@
 import { relative } from "node:path";
 import type { AppliedRule } from "../../../shared/threads/thread-items.ts";
 import type { AgentSession } from "../agent-session.ts";
-import { agentRules, modePrompts, resultLinkPrompt } from "../agent-texts.ts";
+import { agentRules, agentRulesOnServer, modePrompts, resultLinkPrompt } from "../agent-texts.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { ApplicableRules } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
@@ -87,12 +87,13 @@ async function introduce(
   const { resultLinkHint, customInstructions } = settings.prefs();
   const own = customInstructions.trim();
   const organisation = settings.managedPolicy().orgRules.trim();
+  // A thread on a server has no tools for this computer, and what it makes can't be opened here.
+  const isHere = summary.remote === undefined;
   return [
-    agentRules,
-    ...(resultLinkHint ? [resultLinkPrompt] : []),
+    isHere ? agentRules : agentRulesOnServer,
+    ...(isHere && resultLinkHint ? [resultLinkPrompt] : []),
     ...browser.introduction(),
-    // A thread on a server has no tools for this computer.
-    ...(summary.remote ? [] : await computer.introduction()),
+    ...(isHere ? await computer.introduction() : []),
     ...(own ? [`${ownInstructionsHead}\n${own}`] : []),
     ...(organisation ? [`${organisationRulesHead}\n${organisation}`] : []),
   ];
