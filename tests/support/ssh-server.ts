@@ -8,6 +8,20 @@ import { errorCode } from "../../src/shared/errors.ts";
 import { runChild } from "../../src/shared/node/run-child.ts";
 import { waitFor } from "./wait-for.ts";
 
+export interface SshServerOptions {
+  /**
+   * The server has its home folder at this path, where this computer has another folder. Only an administrator can
+   * start such a server, see `canHaveOwnFiles`.
+   */
+  readonly homeThere?: string;
+  /** The program that reads the remote user's command lines. It needs `homeThere`. */
+  readonly shell?: string;
+}
+
+/** Whether a server can see other files than this computer has. */
+export const canHaveOwnFiles = async (): Promise<boolean> =>
+  (await runChild("unshare", ["--mount", "true"]).catch(() => undefined))?.code === 0;
+
 /** A real SSH server on this computer, with keys and a home folder of its own. */
 export class SshServer implements AsyncDisposable {
   readonly port: number;
@@ -16,10 +30,11 @@ export class SshServer implements AsyncDisposable {
   /** The empty home folder of the remote user. */
   readonly home: string;
   private readonly folder: string;
+  private readonly options: SshServerOptions;
   private process: ChildProcess | undefined;
 
-  static async start(): Promise<SshServer> {
-    const server = new SshServer(await mkdtemp(join(tmpdir(), "ssh-server-")), await freePort());
+  static async start(options: SshServerOptions = {}): Promise<SshServer> {
+    const server = new SshServer(await mkdtemp(join(tmpdir(), "ssh-server-")), await freePort(), options);
     await mkdir(server.home);
     await makeKey(server.identityFile);
     // The server requires this folder when root starts it.
@@ -28,8 +43,9 @@ export class SshServer implements AsyncDisposable {
     return server;
   }
 
-  private constructor(folder: string, port: number) {
+  private constructor(folder: string, port: number, options: SshServerOptions) {
     this.folder = folder;
+    this.options = options;
     this.port = port;
     this.identityFile = join(folder, "identity");
     this.home = join(folder, "home");
@@ -76,6 +92,18 @@ export class SshServer implements AsyncDisposable {
     return this.close();
   }
 
+  /** The beginning of a command line that gives the server files of its own. */
+  private async ownFiles(): Promise<readonly string[]> {
+    const { homeThere, shell } = this.options;
+    if (!homeThere) return [];
+    const users = join(this.folder, "passwd");
+    const own = new RegExp(`^(.*:x:${process.getuid?.()}:.*:).*$`, "m");
+    const text = await readFile("/etc/passwd", "utf8");
+    await writeFile(users, shell ? text.replace(own, `$1${shell}`) : text);
+    const script = 'mount --bind "$1" "$2" && mount --bind "$3" /etc/passwd && shift 3 && exec "$@"';
+    return ["unshare", "--mount", "sh", "-c", script, "sh", this.home, homeThere, users];
+  }
+
   private async run(hostKey: string): Promise<void> {
     const configuration = join(this.folder, "configuration");
     const settings = {
@@ -88,11 +116,13 @@ export class SshServer implements AsyncDisposable {
       UsePAM: "no",
       PasswordAuthentication: "no",
       KbdInteractiveAuthentication: "no",
-      SetEnv: `HOME=${this.home}`,
+      SetEnv: `HOME=${this.options.homeThere ?? this.home}`,
     };
     const lines = Object.entries(settings).map(([name, value]) => `${name} ${value}\n`);
     await writeFile(configuration, lines.join(""));
-    this.process = spawn("/usr/sbin/sshd", ["-D", "-e", "-f", configuration], { stdio: "ignore" });
+    const command = ["/usr/sbin/sshd", "-D", "-e", "-f", configuration];
+    const [program = "", ...args] = [...(await this.ownFiles()), ...command];
+    this.process = spawn(program, args, { stdio: "ignore" });
     await waitFor("the SSH server", () => accepts(this.port));
   }
 }

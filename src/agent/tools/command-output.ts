@@ -17,6 +17,11 @@ export class CommandExitError extends Error {
   }
 }
 
+/** Contact with a running command was lost. The message, which is what the model reads, holds what had arrived. */
+export class CommandLostError extends Error {
+  override readonly name = "CommandLostError";
+}
+
 /** The output as a terminal would show it in the end; of a long one, the beginning and the end. */
 export function truncateCommandOutput(text: string): string {
   const clean = asShown(text);

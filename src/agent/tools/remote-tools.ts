@@ -4,7 +4,7 @@ import { isRecord } from "../../shared/is-record.ts";
 import { commandsOfInput } from "../../shared/threads/command-lines.ts";
 import { pathsToRead, withQueries } from "../../shared/threads/tool-input.ts";
 import type { AgentTool } from "../tool.ts";
-import { CommandExitError, joinCommandOutputs } from "./command-output.ts";
+import { CommandExitError, CommandLostError, joinCommandOutputs } from "./command-output.ts";
 import { defineTool } from "./define-tool.ts";
 import { joinAnswers } from "./join-answers.ts";
 import { readInput } from "./read-files.ts";
@@ -83,6 +83,10 @@ export function remoteCommandsTool(cwd: string, bash: ToolExecutors["bash"]): Ag
         try {
           add(commandLine, await bash(commandLine, context, { abortSignal: context.signal }));
         } catch (error) {
+          if (error instanceof CommandLostError) {
+            add(commandLine, error.message);
+            throw new CommandLostError(joinCommandOutputs(answers), { cause: error.cause });
+          }
           if (!(error instanceof CommandExitError)) throw error;
           add(commandLine, error.output);
           throw new CommandExitError(error.code, joinCommandOutputs(answers));

@@ -202,9 +202,11 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
     findAllowanceProblem: options.findAllowanceProblem,
     stop: (thread) => void stopThread(context, thread.id, ""),
   });
+  const remote = new RemoteThreads({ settings, threads, ssh });
   const approvals = new Approvals({
     settings,
     threads,
+    remote,
     emit,
     notify,
     instructions,
@@ -215,7 +217,6 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
   });
   const snapshots = new Snapshots({ settings, trash, signal });
   const worktrees = createWorktrees({ settings, trash, signal: closing.signal });
-  const remote = new RemoteThreads({ settings, threads, ssh });
   const context: EngineContext = {
     settings,
     threads,

@@ -10,6 +10,7 @@ import { decidePermission, isCoveredByPlan } from "../../workspace/guard/guard.t
 import type { PermissionDecision, PermissionOptions } from "../../workspace/guard/permission.ts";
 import type { ApprovalGate, EngineParts } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
+import { type RemoteThreads, ServerOutOfSight } from "../remote/remote-threads.ts";
 import type { ThreadRecords } from "../threads/thread-records.ts";
 import { CallLog } from "./call-log.ts";
 import { CallRules } from "./call-rules.ts";
@@ -28,6 +29,7 @@ export interface ApprovalsOptions
   readonly threads: ThreadRecords;
   readonly emit: Broadcast;
   readonly notify: (notice: SystemNotice) => void;
+  readonly remote: Pick<RemoteThreads, "surroundingsOf">;
   /** Whether the person's last message asks for a step that sends something in the person's name. */
   readonly reviewStep: (thread: LiveThread, call: ToolCall) => Promise<boolean>;
 }
@@ -54,6 +56,15 @@ export class Approvals implements ApprovalGate {
   }
 
   readonly requestApproval = async (call: ApprovalQuestion): Promise<ApprovalAnswer> => {
+    try {
+      return await this.judge(call);
+    } catch (error) {
+      if (!(error instanceof ServerOutOfSight)) throw error;
+      return { approved: false, reason: error.message };
+    }
+  };
+
+  private async judge(call: ApprovalQuestion): Promise<ApprovalAnswer> {
     const thread = this.options.threads.forSession(call.sessionId);
     const run = thread?.run;
     for (;;) {
@@ -78,7 +89,7 @@ export class Approvals implements ApprovalGate {
         ? this.deny(thread, call, decision)
         : this.allow(thread, call, decision);
     }
-  };
+  }
 
   /**
    * Judges one computer step of a call that has been allowed as a whole. The checks for every mode still
@@ -167,6 +178,7 @@ export class Approvals implements ApprovalGate {
   ): Promise<PermissionOptions> {
     return {
       ...(await this.rules.optionsFor(thread)),
+      ...(thread && (await this.options.remote.surroundingsOf(thread, call.toolName))),
       isStepOfAllowedCall: this.stepsOfAllowedCalls.has(call),
     };
   }
@@ -216,7 +228,14 @@ export class Approvals implements ApprovalGate {
   }
 
   private async recheck(calls: readonly WaitingCall[]): Promise<number> {
-    const settled = await Promise.all(calls.map((waiting) => this.recheckCall(waiting)));
+    const settled = await Promise.all(
+      calls.map((waiting) =>
+        this.recheckCall(waiting).catch((error: unknown) => {
+          if (error instanceof ServerOutOfSight) return false;
+          throw error;
+        }),
+      ),
+    );
     return settled.filter(Boolean).length;
   }
 

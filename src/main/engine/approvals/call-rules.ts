@@ -49,7 +49,6 @@ export class CallRules {
     return {
       cwd,
       ...(worktree && !worktree.removed && { ownFolder: worktree.path }),
-      isRemote: remote !== undefined,
       instructionPaths,
       namedPaths,
       guards,

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -21,8 +21,10 @@ test("an agent works on a server, and the thread tells when that is lost and fou
   const ssh = new SshRemote(async () => folder, join(folder, "c"));
   const { engine, gateway, settings, home, request, seen, idle, send } = await openTestEngine({
     ssh,
+    isGuarded: true,
     replies: [
       call("read_files", { paths: ["a.txt"] }),
+      call("read_files", { paths: ["notes"] }),
       call("editor", { path: "a.txt", old_text: "one", new_text: "two" }),
       call("run_commands", { commands: ["cat a.txt > copy.txt"] }),
       { text: "Done." },
@@ -39,24 +41,34 @@ test("an agent works on a server, and the thread tells when that is lost and fou
   await ssh.trustHostKey(connection.id);
   const project = await mkdtemp(join(tmpdir(), "remote-project-"));
   await writeFile(join(project, "a.txt"), "one\n");
+  await writeFile(join(project, ".env"), "SECRET=1\n");
+  await symlink(".env", join(project, "notes"));
 
   await mkdir(join(home, ".tavrino/rules"), { recursive: true });
   await writeFile(join(home, ".tavrino/rules/sql.md"), "---\nmode: agent_requested\n---\nNo joins.");
 
   const remote = { connectionId: connection.id, path: project };
   const threadId = await engine.startThread(
-    request({ projectPath: `ssh://${connection.id}${project}`, remote }),
+    request({ projectPath: `ssh://${connection.id}${project}`, remote, mode: "full" }),
   );
-  const tools = ["read_files", "editor", "run_commands"].map((name) => `tool ${name} done`);
-  expect(linesOf(await idle(threadId))).toEqual(["user Do it", ...tools, "assistant Done."]);
+  expect(linesOf(await idle(threadId))).toEqual([
+    "user Do it",
+    "tool read_files done",
+    "tool read_files denied",
+    "tool editor done",
+    "tool run_commands done",
+    "assistant Done.",
+  ]);
   expect(await readFile(join(project, "copy.txt"), "utf8")).toBe("two\n");
   // From there the agent can't read the rule's file.
   expect(gateway.chats[0]?.messages.at(-1)?.content).toMatch(/\[Rule · @sql\]\nNo joins\.$/);
+  // It has no such tools there, and nobody could open its files.
+  expect(JSON.stringify(gateway.chats[0]?.messages)).not.toMatch(/list_folder|organize_files|file:\/\//);
 
   await server.stop();
   await expect(engine.reconnectRemote(threadId)).rejects.toThrow("“Build” can't be reached.");
   gateway.answer(call("run_commands", { commands: ["true"] }), { text: "No server." });
-  await send(threadId, "Again");
+  await send(threadId, "Again", { mode: "full" });
   const lost = await seen(threadId, (state) => linesOf(state).includes("assistant No server."));
   expect(lost.summary.remote).toEqual({ ...remote, lostAt: expect.any(Number) });
   expect(linesOf(lost)).toContainEqual(expect.stringMatching(/^notice “Build” can't be reached\./));

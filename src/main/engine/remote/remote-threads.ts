@@ -1,7 +1,11 @@
+import { CommandLostError } from "../../../agent/tools/command-output.ts";
 import type { ToolExecutors } from "../../../agent/tools/tool-executors.ts";
+import { errorMessage } from "../../../shared/errors.ts";
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { commandTools, editTools, readTools, searchTools } from "../../../shared/threads/tool-names.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
+import type { Surroundings } from "../../workspace/guard/permission.ts";
 import type { Attachment } from "../../workspace/ssh/add-attachment.ts";
 import { SshConnectionError } from "../../workspace/ssh/ssh-failure.ts";
 import type { SshRemote } from "../../workspace/ssh/ssh-remote.ts";
@@ -11,8 +15,11 @@ import type { ThreadRecords } from "../threads/thread-records.ts";
 export interface RemoteThreadsOptions {
   readonly settings: Pick<SettingsStore, "sshConnection" | "prefs">;
   readonly threads: ThreadRecords;
-  readonly ssh: Pick<SshRemote, "executors" | "test" | "addAttachment">;
+  readonly ssh: Pick<SshRemote, "executors" | "test" | "addAttachment" | "surroundings">;
 }
+
+/** A thread's server can't be looked at, so that no call that works there can be judged or made. */
+export class ServerOutOfSight extends Error {}
 
 /** Threads whose project is a folder on a server. */
 export class RemoteThreads {
@@ -43,6 +50,20 @@ export class RemoteThreads {
     };
   }
 
+  /** Where a call of the thread's agent works, if that is a server. */
+  async surroundingsOf(thread: LiveThread, toolName: string): Promise<Surroundings> {
+    if (!thread.summary.remote || !projectTools.some((names) => names.has(toolName))) return {};
+    const look = async <Result>(work: () => Promise<Result>) => {
+      try {
+        return await this.watch(thread, work);
+      } catch (error) {
+        throw new ServerOutOfSight(errorMessage(error), { cause: error });
+      }
+    };
+    const { home, readDisk } = await look(() => this.options.ssh.surroundings(this.connectionOf(thread)));
+    return { home, readDisk: (questions) => look(() => readDisk(questions)) };
+  }
+
   /** Uploads a local file to the thread's server. Returns its path as the agent sees it. */
   addAttachment(thread: LiveThread, file: Attachment): Promise<string> {
     const connection = this.connectionOf(thread);
@@ -70,17 +91,21 @@ export class RemoteThreads {
   }
 
   /** The outcome of the agent's tools shows whether the server can be reached. */
-  private async watch(thread: LiveThread, work: () => Promise<string>): Promise<string> {
+  private async watch<Result>(thread: LiveThread, work: () => Promise<Result>): Promise<Result> {
     try {
       const answer = await work();
       recordConnectionRestored(thread);
       return answer;
     } catch (error) {
-      if (error instanceof SshConnectionError) recordConnectionLost(thread, error.message);
+      const reason = error instanceof CommandLostError ? error.cause : error;
+      if (reason instanceof SshConnectionError) recordConnectionLost(thread, reason.message);
       throw error;
     }
   }
 }
+
+/** The tools that work on the server. All others work here. */
+const projectTools = [commandTools, readTools, searchTools, editTools];
 
 function recordConnectionLost(thread: LiveThread, reason: string): void {
   const { remote } = thread.summary;

@@ -89,19 +89,6 @@ test.each<[AgentMode, string]>([
   expect(await judge(mode, command)).toBe("ask");
 });
 
-test("a repository of this computer says nothing about the same path on a server", async () => {
-  const folder = await temporaryRepository();
-  await plainGit(folder, "config", "core.pager", "anything");
-  expect(await judge("auto", "git status", { cwd: folder })).toBe("ask");
-  expect(await judge("auto", "git status", { cwd: folder, isRemote: true })).toBe("allow");
-});
-
-test("on a server, the home folder is the one around the project", async () => {
-  const options = { cwd: "/home/somebody/app", isRemote: true };
-  expect(await judge("ask", "cat ~/app/notes.txt", options)).toBe("allow");
-  expect(await judge("auto", "cat /home/somebody/.ssh/id_ed25519", options)).toBe("ask");
-});
-
 test("a task in a sub-folder of its worktree reaches all of that, and no other", async () => {
   const data = await temporaryFolder();
   await writeFiles(data, { "one/common.json": "", "one/app/a.ts": "", "two/a.ts": "" });

@@ -4,17 +4,19 @@ import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import { hasDangerousGitConfig } from "../git/known-repositories.ts";
 import { isSafeUnderPlan } from "./checks/approved-plan.ts";
 import { judgeCall } from "./judge-call.ts";
-import { type Disk, withDisk } from "./paths/disk.ts";
+import { type Disk, withDisk, withDiskOf } from "./paths/disk.ts";
 import { sensitivePaths } from "./paths/guarded-paths.ts";
 import { moveRefusal } from "./paths/moved-files.ts";
 import { namedPathsFromText } from "./paths/named-folders.ts";
 import { isPrivate, privateFilesOf } from "./paths/private-files.ts";
-import type { PermissionDecision, PermissionOptions } from "./permission.ts";
+import type { PermissionDecision, PermissionOptions, Surroundings } from "./permission.ts";
 import { placeOf } from "./place.ts";
 import { toolCall } from "./tool-call.ts";
 
-const judged = <Result>(judge: (disk: Disk) => Result | Promise<Result>, isRemote = false): Promise<Result> =>
-  withDisk(isRemote ? () => false : hasDangerousGitConfig, judge);
+const judged = <Result>(
+  judge: (disk: Disk) => Result | Promise<Result>,
+  { readDisk }: Surroundings = {},
+): Promise<Result> => (readDisk ? withDiskOf(readDisk, judge) : withDisk(hasDangerousGitConfig, judge));
 
 /** Decides whether an agent's tool call may run, needs the person's approval, or is refused. */
 export const decidePermission = (
@@ -22,15 +24,14 @@ export const decidePermission = (
   tool: string,
   input: unknown,
   options: PermissionOptions,
-): Promise<PermissionDecision> =>
-  judged((disk) => judgeCall(mode, tool, input, options, disk), options.isRemote);
+): Promise<PermissionDecision> => judged((disk) => judgeCall(mode, tool, input, options, disk), options);
 
 /** Whether an approved plan covers a call that would otherwise ask, and isn't marked "strict". */
 export const isCoveredByPlan = (tool: string, input: unknown, options: PermissionOptions): Promise<boolean> =>
   judged(
     async (disk) =>
       isSafeUnderPlan(await toolCall("ask", tool, input, options, placeOf(options.cwd, disk, options))),
-    options.isRemote,
+    options,
   );
 
 /** The folders that the person names in a message; keys and passwords are never among them. */

@@ -3,17 +3,20 @@ import type { McpToolOrigin } from "../../../shared/settings/mcp-names.ts";
 import type { ArgumentsOf, MessageKey, PlainMessageKey } from "../../../shared/texts/message-types.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { Guards } from "./checks/rule-guards.ts";
+import type { DiskReader } from "./paths/disk.ts";
+
+/** The computer on which a call works. Without these it is this one. */
+export interface Surroundings {
+  readonly home?: string;
+  readonly readDisk?: DiskReader;
+}
 
 /** The settings of the person, the organisation and the thread that govern an agent's calls. */
-export interface PermissionOptions {
+export interface PermissionOptions extends Surroundings {
   /** The thread's working folder. */
   readonly cwd: string;
   /** The top of the thread's worktree, when the working folder lies further down in it. */
   readonly ownFolder?: string;
-  /** The folder is on a server, so its repository can't be inspected from here. */
-  readonly isRemote?: boolean;
-  /** The person's home folder, unless another one is given. */
-  readonly home?: string;
   readonly guards?: Guards;
   /** Commands that never run. */
   readonly blockList?: readonly string[];

@@ -16,13 +16,8 @@ export interface Place {
   readonly disk: Disk;
 }
 
-export function placeOf(
-  cwd: string,
-  disk: Disk,
-  options: Partial<Place> & { readonly isRemote?: boolean } = {},
-): Place {
-  const usualHome = (options.isRemote && homeAround(cwd)) || homedir();
-  const { ownFolder = cwd, home = usualHome, platform = process.platform } = options;
+export function placeOf(cwd: string, disk: Disk, options: Partial<Place> = {}): Place {
+  const { ownFolder = cwd, home = homedir(), platform = process.platform } = options;
   const nearDisk = platform === "win32" ? withoutOtherShares(disk, [cwd, ownFolder, home]) : disk;
   return { cwd, ownFolder, home, platform, disk: nearDisk };
 }
@@ -42,9 +37,6 @@ function withoutOtherShares(disk: Disk, folders: readonly string[]): Disk {
     hasRiskyGitConfig: ifNear(disk.hasRiskyGitConfig, () => true),
   };
 }
-
-/** On a server, the person has another home folder than here. Most projects are inside it. */
-const homeAround = (cwd: string) => /^\/(?:home\/[^/]+|Users\/[^/]+|root)(?=\/|$)/.exec(cwd)?.[0];
 
 /**
  * Returns the absolute path with ".." left in, because ".." applies only after the links before it are

@@ -13,7 +13,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { SshServer } from "../../../../tests/support/ssh-server.ts";
+import { canHaveOwnFiles, SshServer } from "../../../../tests/support/ssh-server.ts";
 import type { ToolExecutors } from "../../../agent/tools/tool-executors.ts";
 import { runChild } from "../../../shared/node/run-child.ts";
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
@@ -260,19 +260,49 @@ test("a command that fails as ssh itself does, or is killed, has not lost the co
   }
 });
 
-test("a lost connection is told from a failure, and the next call finds the server again", async () => {
-  const running = tools.bash("echo Permission denied >&2; echo $$ > id; exec sleep 1000", context, options);
+test("a command that loses its connection is told as such, and ended once the server is there again", async () => {
+  const command = "echo Permission denied >&2; echo $$ > id; exec sleep 1000";
+  const running = tools.bash(command, context, options);
   running.catch(() => {});
   await expect.poll(() => content("id").catch(() => "")).toMatch(/\n/);
   await server.stop();
   await expect(running).rejects.toMatchObject({
-    failure: "disconnected",
-    message: "The connection to “Build” dropped. (Connection to 127.0.0.1 closed.)",
+    message: expect.stringMatching(
+      /^Permission denied\n\[The connection to “Build” dropped\. .* still be running/,
+    ),
+    cause: { failure: "disconnected" },
   });
   await expect(tools.readFile({ path: "a" }, options)).rejects.toMatchObject({ failure: "unreachable" });
-  process.kill(Number(await content("id")));
+  const isRunning = async () => {
+    const { stdout } = await runChild("ps", ["-o", "args=", "-p", (await content("id")).trim()]);
+    return stdout.includes("sleep 1000");
+  };
+  expect(await isRunning()).toBe(true);
   await server.restart();
   expect(await tools.bash("echo back", context, options)).toContain("back");
+  expect(await isRunning()).toBe(false);
+});
+
+test("command lines run in a POSIX shell, whatever the account has", async ({ skip }) => {
+  skip(!(await canHaveOwnFiles()), "only an administrator can give an account another shell");
+  const folder = await mkdtemp(join(tmpdir(), "shell-"));
+  const shell = join(folder, "fish");
+  // It knows neither loops nor line breaks in quotes, and ends with 0 when it understands nothing.
+  const script = `#!/bin/sh
+case $2 in *"
+for "*|*"'"*"
+"*"'"*) echo "Missing end" >&2; exit 0;; esac
+exec sh -c "$2"
+`;
+  await writeFile(shell, script, { mode: 0o755 });
+  await using other = await SshServer.start({ homeThere: "/srv", shell });
+  const { port, identityFile } = other;
+  const account = { ...connection, id: "5e6f7a8b", port, identityFile };
+  expect(await remote.test(account)).toMatchObject({ failure: "host-key-unknown" });
+  await remote.trustHostKey(account.id);
+  expect(await remote.resolveFolder(account, "~")).toBe("/srv");
+  const loop = 'for i in 1 2; do\n  echo "it\'s $i!"\ndone';
+  expect(await remote.executors(account, "/srv").bash(loop, context, options)).toBe("it's 1!\nit's 2!");
 });
 
 test("no more is shown of long lines than there is room for, and the note says how far it went", () => {

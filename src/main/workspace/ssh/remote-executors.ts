@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { join, posix } from "node:path";
 import {
   CommandExitError,
+  CommandLostError,
   CommandOutput,
   truncateCommandOutput,
 } from "../../../agent/tools/command-output.ts";
@@ -12,14 +13,15 @@ import type { SshConnection } from "../../../shared/projects/ssh.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { type PatchHeader, patchHeaders } from "../../../shared/threads/patch-text.ts";
 import { editInMirror, type MirroredFile } from "./edit-in-mirror.ts";
+import type { LeftoverCommands } from "./leftover-commands.ts";
 import { RemoteFiles } from "./remote-files.ts";
 import { shellQuote } from "./shell-quote.ts";
 import { sliceLines } from "./slice-lines.ts";
 import { type SshClient, withoutSharingNotes } from "./ssh-client.ts";
+import { SshConnectionError } from "./ssh-failure.ts";
 
 const commandMinutes = 30;
 const searchMs = 120_000;
-const endMs = 10_000;
 
 /** The grep of small systems knows neither binary files nor folders to leave out. */
 const searchScript = `cd -- "$1" || exit 1
@@ -31,52 +33,51 @@ then grep -rnIE $i --exclude-dir=.git --exclude-dir=node_modules -m 50 -- "$2" .
 else find . '(' -name .git -o -name node_modules ')' -prune -o -type f -exec grep -HnE $i -m 50 -- "$2" {} +
 fi </dev/null | head -n 400`;
 
-/**
- * Ends all processes with a mark in their command line, as the shell has it, or in their environment, as what it
- * starts inherits it. The shell goes first, or it would go on with its next command. The mark comes in two parts,
- * so that this script doesn't have it. On systems without /proc, commands only lose their connection.
- */
-const endScript = `for signal in TERM KILL; do
-  for file in $(grep -ls "$1$2" /proc/[0-9]*/cmdline /proc/[0-9]*/environ); do
-    process=\${file#/proc/}
-    kill -s $signal "\${process%/*}"
-  done 2>/dev/null
-  [ $signal = KILL ] || sleep 1
-done`;
-
 /** The tools of an agent whose project is a folder on a server. */
-export function remoteExecutors(client: SshClient, connection: SshConnection, root: string): ToolExecutors {
+export function remoteExecutors(
+  client: SshClient,
+  leftovers: LeftoverCommands,
+  connection: SshConnection,
+  root: string,
+): ToolExecutors {
   const files = new RemoteFiles(client, connection);
 
   async function bash(input: CommandInput, signal: AbortSignal): Promise<string> {
     const mark = [randomUUID(), randomUUID()] as const;
     const output = { stdout: new CommandOutput(), stderr: new CommandOutput() };
+    const takeOutput = (note = "") => {
+      const parts = [output.stdout.take(), withoutSharingNotes(output.stderr.take()), note];
+      return truncateCommandOutput(parts.filter(Boolean).join("\n"));
+    };
     // Each part on a line of its own: were the folder gone, the rest of a line could run in another one.
     const command = `cd -- ${shellQuote(root)} || exit 1\nexport AGENT_COMMAND_ID=${mark.join("")}\n${commandLine(input)}`;
-    const { code, ended } = await client.run(connection, command, {
-      signal,
-      timeoutMs: commandMinutes * 60_000,
-      onOutput: (chunk, stream) => output[stream].add(chunk),
-    });
-    if (ended !== "exit") {
-      // The server does not end a command when its connection closes.
-      await client.runScript(connection, endScript, mark, { timeoutMs: endMs }).catch(() => {});
+    try {
+      const { code, ended } = await client.run(connection, command, {
+        signal,
+        timeoutMs: commandMinutes * 60_000,
+        onOutput: (chunk, stream) => output[stream].add(chunk),
+      });
+      if (ended !== "exit") await leftovers.end(connection, mark);
+      signal.throwIfAborted();
+      const text = takeOutput(
+        ended === "timeout" ? `[Ended after ${commandMinutes} minutes, the time limit.]` : "",
+      );
+      if (code !== 0) throw new CommandExitError(code, text);
+      return text;
+    } catch (error) {
+      if (!(error instanceof SshConnectionError) || error.failure !== "disconnected") throw error;
+      const note = `[${error.message} ${fates[await leftovers.end(connection, mark)]}]`;
+      throw new CommandLostError(takeOutput(note), { cause: error });
     }
-    signal.throwIfAborted();
-    const notes = ended === "timeout" ? `[Ended after ${commandMinutes} minutes, the time limit.]` : "";
-    const parts = [output.stdout.take(), withoutSharingNotes(output.stderr.take()), notes];
-    const text = truncateCommandOutput(parts.filter(Boolean).join("\n"));
-    if (code !== 0) throw new CommandExitError(code, text);
-    return text;
   }
 
   /** Resolves the paths that an agent names to paths on the server. */
   async function locator(paths: readonly string[]): Promise<(path: string) => string> {
-    const home = paths.some(isBelowHome) ? await client.home(connection) : "";
+    const home = paths.some(isBelowHome) ? (await client.account(connection)).home : "";
     return (path) => posix.resolve(root, isBelowHome(path) ? `${home}${path.slice(1)}` : path);
   }
 
-  return {
+  const executors: ToolExecutors = {
     bash: (input, _, { abortSignal }) => bash(input, abortSignal),
 
     async readFile({ path: given, start_line, end_line }, { abortSignal }) {
@@ -119,7 +120,29 @@ export function remoteExecutors(client: SshClient, connection: SshConnection, ro
       });
     },
   };
+
+  /** What an earlier command left behind must not get in the way of the next one. */
+  const alone =
+    <Args extends readonly unknown[]>(execute: (...args: Args) => Promise<string>) =>
+    async (...args: Args) => {
+      await leftovers.endAll(connection);
+      return execute(...args);
+    };
+  return {
+    bash: alone(executors.bash),
+    readFile: alone(executors.readFile),
+    search: alone(executors.search),
+    editor: alone(executors.editor),
+    applyPatch: alone(executors.applyPatch),
+  };
 }
+
+/** What becomes of a command whose connection is lost. */
+const fates = {
+  ended: "What was still running of the command has been ended on the server.",
+  later: "The command may still be running on the server. It is ended as soon as the server can be reached.",
+  unknown: "The command may still be running on the server: check that before you run it again.",
+};
 
 const isBelowHome = (path: string) => path === "~" || path.startsWith("~/");
 

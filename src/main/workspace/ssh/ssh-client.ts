@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { type ChildOptions, type ChildResult, runChild } from "../../../shared/node/run-child.ts";
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
 import { privateFolder, usualControlFolder } from "./private-folder.ts";
-import { shellQuote } from "./shell-quote.ts";
+import { inAnyShell, isPosixShell } from "./shell-quote.ts";
 import { type SshPaths, sshOptions, sshTarget } from "./ssh-arguments.ts";
 import { classifySshFailure, SshConnectionError } from "./ssh-failure.ts";
 
@@ -16,6 +16,13 @@ export interface RemoteResult {
   readonly stderr: string;
   /** Output after "limit" is incomplete. */
   readonly ended: ChildResult["ended"];
+}
+
+/** What a server says about the person's account there. */
+interface Account {
+  readonly home: string;
+  /** The program that reads command lines. */
+  readonly shell: string;
 }
 
 /** The exit code of ssh when it has failed itself. */
@@ -33,6 +40,7 @@ export const sshEnvironment = (): NodeJS.ProcessEnv => ({ ...process.env, LC_ALL
 export class SshClient {
   private readonly folder: () => Promise<string>;
   private controlFolder: string;
+  private readonly accounts = new Map<string, Promise<Account>>();
 
   /** `folder` is the application's own for SSH. */
   constructor(folder: () => Promise<string>, controlFolder = usualControlFolder) {
@@ -49,10 +57,20 @@ export class SshClient {
   }
 
   /**
-   * The server's shell reads the command. Rejects with an `SshConnectionError` when ssh itself fails. What the
-   * start-up files of that shell print is dropped.
+   * Runs a command line in the person's shell on the server, or in `sh` if that is no POSIX shell. Rejects with an
+   * `SshConnectionError` when ssh itself fails.
    */
   async run(connection: SshConnection, command: string, options: RemoteOptions = {}): Promise<RemoteResult> {
+    const { shell } = await this.account(connection);
+    return this.start(connection, isPosixShell(shell) ? command : inAnyShell(command), options);
+  }
+
+  /** What the start-up files of the person's shell print is dropped. */
+  private async start(
+    connection: SshConnection,
+    command: string,
+    options: RemoteOptions,
+  ): Promise<RemoteResult> {
     const sshArgs = [...sshOptions(connection, await this.paths()), "--", sshTarget(connection)];
     const mark = `begin-${randomUUID()}\n`;
     const { onOutput } = options;
@@ -79,8 +97,6 @@ export class SshClient {
     const { ended } = child;
     const output = onOutput ? undefined : after(mark, child.stdout);
     const hasBegun = output !== undefined || early === undefined;
-    // An account for which the server runs something else may say so.
-    if (!hasBegun && early?.length) onOutput?.(early, "stdout");
     const stdout = output ?? child.stdout;
     const stderr = Buffer.concat([child.stderr, ...complaints]).toString();
     // When we kill ssh, it exits with the same code as for a lost connection.
@@ -93,6 +109,11 @@ export class SshClient {
         connection.name,
         isSilent ? `Connection to ${connection.host} closed.` : stderr,
       );
+    }
+    // The server runs something else for this account, which may say why. Zsh also begins nothing that it can't parse.
+    if (!hasBegun && early?.length) onOutput?.(early, "stdout");
+    if (!hasBegun && child.code === 0) {
+      throw runsNothing(connection, stderr || (onOutput ? early : stdout)?.toString());
     }
     return { code: child.code ?? endedBySignal, stdout, stderr: withoutSharingNotes(stderr), ended };
   }
@@ -107,8 +128,7 @@ export class SshClient {
     values: readonly string[],
     options: Omit<RemoteOptions, "onOutput"> & { readonly timeoutMs: number },
   ): Promise<RemoteResult> {
-    const command = ["sh", "-c", ...[script, "sh", ...values].map(shellQuote)].join(" ");
-    const result = await this.run(connection, command, options);
+    const result = await this.start(connection, inAnyShell(script, values), options);
     options.signal?.throwIfAborted();
     if (result.ended === "timeout") {
       const reason = `No answer after ${options.timeoutMs / 1_000} seconds.`;
@@ -117,19 +137,30 @@ export class SshClient {
     return result;
   }
 
-  /** The person's home folder on the server. */
-  async home(connection: SshConnection): Promise<string> {
-    const options = { timeoutMs: 20_000 };
-    const { code, stdout, stderr } = await this.runScript(connection, 'printf %s "$HOME"', [], options);
-    const home = stdout.toString();
-    // A server may let people in without letting them run anything.
-    if (code !== 0 || !home.startsWith("/")) {
-      const reason = stderr || home || "The server runs no commands for this account.";
-      throw new SshConnectionError("other", connection.name, reason);
-    }
-    return home;
+  /** Asks the server once for each way to sign in. */
+  account(connection: SshConnection): Promise<Account> {
+    const { port, identityFile } = connection;
+    const key = JSON.stringify([sshTarget(connection), port, identityFile]);
+    const known = this.accounts.get(key);
+    if (known) return known;
+    const account = this.readAccount(connection);
+    this.accounts.set(key, account);
+    account.catch(() => this.accounts.delete(key));
+    return account;
+  }
+
+  async readAccount(connection: SshConnection): Promise<Account> {
+    const script = 'printf "%s\\0" "$HOME" "$SHELL"';
+    const { stdout, stderr } = await this.runScript(connection, script, [], { timeoutMs: 20_000 });
+    const [home = "", shell = ""] = stdout.toString().split("\0");
+    if (home.startsWith("/")) return { home, shell };
+    throw runsNothing(connection, stderr || home);
   }
 }
+
+/** A server may let people in without letting them run anything. */
+const runsNothing = ({ name }: SshConnection, reason = "") =>
+  new SshConnectionError("other", name, reason || "The server runs no commands for this account.");
 
 /** What follows the mark, if that has arrived. */
 function after(mark: string, output: Buffer): Buffer | undefined {

@@ -2,8 +2,11 @@ import { appendFile } from "node:fs/promises";
 import type { ToolExecutors } from "../../../agent/tools/tool-executors.ts";
 import type { SshConnection, SshTestResult } from "../../../shared/projects/ssh.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import type { Surroundings } from "../guard/permission.ts";
 import { type Attachment, addAttachment } from "./add-attachment.ts";
 import { type HostKeys, scanHostKeys } from "./host-keys.ts";
+import { LeftoverCommands } from "./leftover-commands.ts";
+import { remoteDisk } from "./remote-disk.ts";
 import { remoteExecutors } from "./remote-executors.ts";
 import { SshClient } from "./ssh-client.ts";
 import { SshConnectionError } from "./ssh-failure.ts";
@@ -15,16 +18,20 @@ const timeoutMs = 20_000;
 /** The servers on which projects can lie. */
 export class SshRemote {
   private readonly client: SshClient;
+  private readonly leftovers: LeftoverCommands;
   /** The host keys found by each connection's last test, until the person trusts them. */
   private readonly scanned = new Map<string, { readonly keys: HostKeys; readonly at: number }>();
 
   constructor(folder: () => Promise<string>, controlFolder?: string) {
     this.client = new SshClient(folder, controlFolder);
+    this.leftovers = new LeftoverCommands(this.client);
   }
 
   async test(connection: SshConnection): Promise<SshTestResult> {
     try {
-      return { ok: true, home: await this.client.home(connection) };
+      const { home } = await this.client.readAccount(connection);
+      await this.leftovers.endAll(connection);
+      return { ok: true, home };
     } catch (error) {
       const { message } = error as Error;
       if (!(error instanceof SshConnectionError)) return { ok: false, failure: "other", message };
@@ -73,6 +80,12 @@ cd -- "$1" 2>/dev/null && pwd -P`;
 
   /** What an agent works with in a folder of the server. */
   executors(connection: SshConnection, folder: string): ToolExecutors {
-    return remoteExecutors(this.client, connection, folder);
+    return remoteExecutors(this.client, this.leftovers, connection, folder);
+  }
+
+  /** What the guard needs to judge one call of an agent there. */
+  async surroundings(connection: SshConnection): Promise<Required<Surroundings>> {
+    const { home } = await this.client.account(connection);
+    return { home, readDisk: remoteDisk(this.client, connection, home) };
   }
 }

@@ -27,72 +27,114 @@ export interface Disk {
   hasRiskyGitConfig(folder: string): boolean;
 }
 
-interface DiskEntry {
+export interface DiskEntry {
   readonly kind: "file" | "folder" | "other";
   readonly size: number;
   /** Whether any executable bit is set. */
   readonly executable: boolean;
 }
 
+/** Paths by what is asked about them. */
+type DiskQuestions = { readonly [Kind in keyof Disk]: readonly string[] };
+/** The answers, in the order of the questions. */
+type DiskAnswers = { readonly [Kind in keyof Disk]: readonly ReturnType<Disk[Kind]>[] };
+export type DiskReader = (questions: DiskQuestions) => Promise<DiskAnswers>;
+
 /** Runs the rules until all their questions are answered, and returns their final result. */
-export async function withDisk<Result>(
-  hasRiskyGitConfig: (folder: string) => boolean | Promise<boolean>,
+export async function withDiskOf<Result>(
+  read: DiskReader,
   judge: (disk: Disk) => Result | Promise<Result>,
 ): Promise<Result> {
-  const realPaths = answers(findRealPath, resolveQuickly);
-  const entries = answers(findEntry, () => undefined);
-  const names = answers(findNames, () => []);
-  const links = answers(findLinks, () => []);
-  const texts = answers(findText, () => "");
-  const gitConfigs = answers(
-    async (folder) => hasRiskyGitConfig(folder),
-    () => false,
-  );
-  const all = [realPaths, entries, names, links, texts, gitConfigs];
+  const realPath = answers(resolveQuickly);
+  const entry = answers<DiskEntry | undefined>(() => undefined);
+  const names = answers<readonly string[]>(() => []);
+  const links = answers<readonly string[]>(() => []);
+  const text = answers(() => "");
+  const hasRiskyGitConfig = answers(() => false);
+  const all = { realPath, entry, names, links, text, hasRiskyGitConfig };
   const disk: Disk = {
-    realPath: realPaths.to,
-    entry: entries.to,
+    realPath: realPath.to,
+    entry: entry.to,
     names: names.to,
     links: links.to,
-    text: texts.to,
-    hasRiskyGitConfig: gitConfigs.to,
+    text: text.to,
+    hasRiskyGitConfig: hasRiskyGitConfig.to,
   };
   for (;;) {
     const result = await judge(disk);
-    const wereOpen = await Promise.all(all.map((each) => each.find()));
-    if (!wereOpen.includes(true)) return result;
+    if (Object.values(all).every(({ open }) => open.size === 0)) return result;
+    const found = await read({
+      realPath: [...realPath.open],
+      entry: [...entry.open],
+      names: [...names.open],
+      links: [...links.open],
+      text: [...text.open],
+      hasRiskyGitConfig: [...hasRiskyGitConfig.open],
+    });
+    realPath.learn(found.realPath);
+    entry.learn(found.entry);
+    names.learn(found.names);
+    links.learn(found.links);
+    text.learn(found.text);
+    hasRiskyGitConfig.learn(found.hasRiskyGitConfig);
   }
 }
-
-/** Thousands at once would block the main process. */
-const lookUpsAtOnce = 64;
 
 /**
  * `meanwhile` is a placeholder that lets the rules continue and ask more; the result of that pass is
  * discarded.
  */
-function answers<Answer>(lookUp: (path: string) => Promise<Answer>, meanwhile: (path: string) => Answer) {
+function answers<Answer>(meanwhile: (path: string) => Answer) {
   const known = new Map<string, { readonly answer: Answer }>();
   const open = new Set<string>();
   return {
+    open,
     to(path: string): Answer {
       const found = known.get(path);
       if (found) return found.answer;
       open.add(path);
       return meanwhile(path);
     },
-    /** Returns whether there were open questions. */
-    async find(): Promise<boolean> {
-      const paths = [...open];
+    /** Takes the answers to the open questions. */
+    learn(found: readonly Answer[]): void {
+      [...open].forEach((path, index) => {
+        known.set(path, { answer: found[index] as Answer });
+      });
       open.clear();
-      for (let start = 0; start < paths.length; start += lookUpsAtOnce) {
-        if (start > 0) await setImmediate();
-        const portion = paths.slice(start, start + lookUpsAtOnce);
-        await Promise.all(portion.map(async (path) => known.set(path, { answer: await lookUp(path) })));
-      }
-      return paths.length > 0;
     },
   };
+}
+
+/** The same for the disk of this computer. */
+export const withDisk = <Result>(
+  hasRiskyGitConfig: (folder: string) => boolean | Promise<boolean>,
+  judge: (disk: Disk) => Result | Promise<Result>,
+): Promise<Result> =>
+  withDiskOf(async (questions) => {
+    const [realPath, entry, names, links, text, risky] = await Promise.all([
+      inPortions(questions.realPath, findRealPath),
+      inPortions(questions.entry, findEntry),
+      inPortions(questions.names, findNames),
+      inPortions(questions.links, findLinks),
+      inPortions(questions.text, findText),
+      inPortions(questions.hasRiskyGitConfig, async (folder) => hasRiskyGitConfig(folder)),
+    ]);
+    return { realPath, entry, names, links, text, hasRiskyGitConfig: risky };
+  }, judge);
+
+/** Thousands at once would block the main process. */
+const lookUpsAtOnce = 64;
+
+async function inPortions<Answer>(
+  paths: readonly string[],
+  lookUp: (path: string) => Promise<Answer>,
+): Promise<readonly Answer[]> {
+  const found: Answer[] = [];
+  for (let start = 0; start < paths.length; start += lookUpsAtOnce) {
+    if (start > 0) await setImmediate();
+    found.push(...(await Promise.all(paths.slice(start, start + lookUpsAtOnce).map(lookUp))));
+  }
+  return found;
 }
 
 // The agent's tools can't read an unreadable path either, so a failure here is not an error.

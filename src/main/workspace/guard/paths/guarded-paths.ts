@@ -41,14 +41,17 @@ const sensitiveStart = new RegExp(
   [...new Set(sensitiveNames.map((name) => name.replace(/\/.*/, "").replace(".", "\\.")))].join("|"),
 );
 
-const sensitiveFolders = memoize((home: string) => sensitiveNames.map((name) => resolve(home, name)));
+/** Where keys, passwords and browser profiles lie. */
+export const sensitivePathsBelow = memoize((home: string) =>
+  sensitiveNames.map((name) => resolve(home, name)),
+);
 
 const liesIn = (folder: string, path: string): boolean =>
   path.startsWith(folder) && (path.length === folder.length || path.charAt(folder.length) === sep);
 
 /** Returns a test for paths in folders of keys or passwords, as written or with links resolved. */
 export function sensitivePaths({ home, disk }: Place): (path: NamedPath) => boolean {
-  const folders = [...sensitiveFolders(home), ...realSensitiveFolders(home, disk)];
+  const folders = [...sensitivePathsBelow(home), ...realSensitiveFolders(home, disk)];
   return ({ path, isPattern }) => {
     const isIn = isPattern ? couldLieIn : liesIn;
     const written = resolveQuickly(path);
@@ -94,7 +97,8 @@ export function mentionsSensitiveFolder(text: string, { cwd, home }: Place): boo
   return runs.some((run) => {
     const path = run.replace(/^(?:~(?=\/|$)|\$HOME|\$\{HOME\})/, home);
     return (
-      /^(?:\/|\.\.)/.test(path) && sensitiveFolders(home).some((folder) => liesIn(folder, resolve(cwd, path)))
+      /^(?:\/|\.\.)/.test(path) &&
+      sensitivePathsBelow(home).some((folder) => liesIn(folder, resolve(cwd, path)))
     );
   });
 }
