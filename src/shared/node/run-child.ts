@@ -3,6 +3,7 @@ import { pipeline, Readable } from "node:stream";
 import { setImmediate } from "node:timers/promises";
 import { errorCode } from "../errors.ts";
 import { taskkillArgs } from "../system/shell-commands.ts";
+import { endGroupWithUs } from "./end-with-us.ts";
 
 export interface ChildOptions {
   readonly cwd?: string;
@@ -11,6 +12,8 @@ export interface ChildOptions {
   readonly input?: string | Uint8Array | Readable;
   readonly signal?: AbortSignal;
   readonly timeoutMs?: number;
+  /** The child never outlives this process, however that ends. */
+  readonly endsWithUs?: boolean;
   /** The most that is kept of each output stream. A child that writes more is ended. */
   readonly maxBytes?: number;
   /** Receives the output as it arrives. None of it is then buffered. */
@@ -29,6 +32,9 @@ export interface ChildResult {
   /** Why the child stopped: by itself, or ended by us. Output after "limit" is incomplete. */
   readonly ended: "exit" | "timeout" | "aborted" | "limit";
 }
+
+/** For programs that read a project's files: a pipe in the place of a file would hold them up for ever. */
+export const readingLimits = { timeoutMs: 30_000, endsWithUs: true } as const;
 
 const defaultMaxBytes = 64 * 1024 * 1024;
 const killDelayMs = 2_000;
@@ -54,6 +60,7 @@ export async function runChild(
       windowsHide: true,
       windowsVerbatimArguments: options.windowsVerbatimArguments,
     });
+    if (options.endsWithUs) endGroupWithUs(child.pid);
     let ended: ChildResult["ended"] = "exit";
     let hasExited = false;
     let isQuiet = false;

@@ -1,6 +1,7 @@
 import { chmod, lstat, mkdir, readdir, readFile, readlink, rename, rm, symlink } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { runChild } from "../../../shared/node/run-child.ts";
 import {
   plainGit,
   temporaryFolder,
@@ -216,6 +217,19 @@ test("a git that was ended in the middle of its work doesn't end undo for good",
   const { undo } = await run(folder, () => writeFiles(folder, { a: "two\n" }));
   await undo();
   expect(await readFile(join(folder, "a"), "utf8")).toBe("one\n");
+});
+
+test("a pipe in the place of a file ends undo for nobody", async () => {
+  const folder = await temporaryFolder();
+  const { run } = await openSnapshots();
+  await writeFiles(folder, { a: "one\n", b: "one\n" });
+  const { undo } = await run(folder, async () => {
+    await rm(join(folder, "a"));
+    await runChild("mkfifo", [join(folder, "a")]);
+    await writeFiles(folder, { b: "two\n" });
+  });
+  expect(await undo()).toEqual([]);
+  expect(await readFile(join(folder, "b"), "utf8")).toBe("one\n");
 });
 
 test("a copy of the project gets the files of a snapshot, and a task that moves on can undo its runs", async () => {

@@ -160,14 +160,18 @@ interface FoundFile {
 async function look(folder: string, name: string): Promise<FoundFile> {
   const path = toPath(folder, name);
   const status: Stats | undefined = await lstat(path).catch(() => undefined);
-  const isPrivate = status?.isFile() && (status.mode & 0o444) !== 0o444;
-  const isReadable =
-    !isPrivate ||
-    (await access(path, constants.R_OK).then(
-      () => true,
-      () => false,
-    ));
+  const isReadable = status === undefined || (await canBeRead(path, status));
   return { name, size: status?.size ?? 0, mode: status?.isFile() ? status.mode : undefined, isReadable };
+}
+
+async function canBeRead(path: string | Buffer, status: Stats): Promise<boolean> {
+  // Git refuses pipes and devices.
+  if (!status.isFile()) return status.isSymbolicLink() || status.isDirectory();
+  if ((status.mode & 0o444) === 0o444) return true;
+  return access(path, constants.R_OK).then(
+    () => true,
+    () => false,
+  );
 }
 
 const readLine = async (

@@ -1,8 +1,10 @@
 import { chmod, chown, lstat, mkdir, readdir, readFile, stat, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { expect, test } from "vitest";
-import { runChild } from "../../../shared/node/run-child.ts";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { readingLimits, runChild } from "../../../shared/node/run-child.ts";
 import { defaultPreferences } from "../../../shared/settings/preferences.ts";
+import { repositoryStatus } from "../git/repository-status.ts";
+import { isWorkTree } from "../git/run-git.ts";
 import { temporaryFolder, temporaryRepository, writeFiles } from "../git/testing/temporary-repository.ts";
 import { listFiles } from "./list-files.ts";
 import { listFolder } from "./list-folder.ts";
@@ -60,6 +62,20 @@ test("the files of a repository are those that git takes and that are there", as
   const chosen = { ...prefs, excludedFolders: ["/vendor/"] };
   expect((await listFiles(join(project, "packages/app"), chosen)).toSorted()).toEqual(["a.ts", "c.ts"]);
   expect(await listFiles(project, prefs, 2)).toHaveLength(2);
+});
+
+test("a pipe in the place of an ignore file holds up neither the file list nor the git panel for ever", async () => {
+  const project = await temporaryRepository({ "a.txt": "" });
+  // Other calls have to look at the repository first, and that is not what is ended here.
+  expect(await isWorkTree(project)).toBe(true);
+  await runChild("mkfifo", [join(project, ".gitignore")]);
+  const realTimeout = globalThis.setTimeout;
+  const timeout = vi.spyOn(globalThis, "setTimeout");
+  onTestFinished(() => timeout.mockRestore());
+  timeout.mockImplementation(((work: () => void, delay?: number) =>
+    realTimeout(work, delay === readingLimits.timeoutMs ? 0 : delay)) as typeof setTimeout);
+  expect((await listFiles(project, prefs)).toSorted()).toEqual([".gitignore", "a.txt"]);
+  await expect(repositoryStatus(project)).rejects.toThrow("took too long");
 });
 
 test("without git's help, folders are gone through one by one", async () => {

@@ -1,6 +1,6 @@
 import { dirname, join, resolve } from "node:path";
 import { errorCode } from "../../../shared/errors.ts";
-import { type ChildResult, runChild } from "../../../shared/node/run-child.ts";
+import { type ChildResult, readingLimits, runChild } from "../../../shared/node/run-child.ts";
 import { inWholeNames } from "./file-names.ts";
 import { type FileStates, missing, readFileStates } from "./file-states.ts";
 import { gitEnvironment, safeSettings } from "./git-environment.ts";
@@ -100,7 +100,7 @@ async function startGit(
   onStdout?: (chunk: Buffer) => void,
 ): Promise<ChildResult> {
   try {
-    const options = { cwd: "/", env, timeoutMs: 20_000, maxBytes: 1024 ** 3, onStdout };
+    const options = { cwd: "/", env, ...readingLimits, maxBytes: 1024 ** 3, onStdout };
     return await runChild("git", [...placeArguments(place), ...args], options);
   } catch (error) {
     if (errorCode(error) !== "ENOENT") throw error;

@@ -1,5 +1,5 @@
 import { posix } from "node:path";
-import { findPrefix, runGit } from "./run-git.ts";
+import { findPrefix, hasFailed, runGit } from "./run-git.ts";
 
 interface BranchStatus {
   /** Null when no branch is checked out. */
@@ -31,12 +31,12 @@ export async function readStatus(
   newFiles: "no" | "normal" | "all",
 ): Promise<FolderStatus | undefined> {
   const args = ["--porcelain=v2", "--branch", "--ahead-behind", "--no-renames", "--ignore-submodules=dirty"];
-  const [{ code, isCut, stdout }, toRelative] = await Promise.all([
+  const [result, toRelative] = await Promise.all([
     runGit(folder, ["status", ...args, `--untracked-files=${newFiles}`, "-z", "--", "."]),
     relativeNames(folder),
   ]);
-  if (code !== 0 || isCut) return undefined;
-  const lines = stdout.toString().split("\0").filter(Boolean);
+  if (hasFailed(result)) return undefined;
+  const lines = result.stdout.toString().split("\0").filter(Boolean);
   const header = (name: string) => {
     const start = `# branch.${name} `;
     return lines.find((line) => line.startsWith(start))?.slice(start.length);

@@ -1,5 +1,5 @@
 import { errorCode } from "../../../shared/errors.ts";
-import { runChild } from "../../../shared/node/run-child.ts";
+import { readingLimits, runChild } from "../../../shared/node/run-child.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { lastLines } from "../program-messages.ts";
 import { gitEnvironment, safeSettings } from "./git-environment.ts";
@@ -36,6 +36,16 @@ export interface GitResult {
 }
 
 const megabyte = 1024 * 1024;
+/** The code of a call that was ended for taking too long. */
+const timeoutCode = 124;
+
+/** These change nothing, so they can be ended at any time. */
+const readingCommands: ReadonlySet<string> = new Set(
+  `blame cat-file check-ignore config diff diff-files diff-index diff-tree for-each-ref grep log ls-files
+  ls-tree remote rev-parse status`.split(/\s+/),
+);
+
+const subcommandOf = (args: readonly string[]): string => args.find((arg) => !arg.startsWith("-")) ?? "";
 
 /**
  * Runs git in an untrusted repository, so that nothing in it makes git run another program. Every outcome is
@@ -53,13 +63,14 @@ export async function runGit(
       : await safeGitEnvironment(place, options.settings);
     const child = await runChild("git", [...placeArguments(place), ...args], {
       maxBytes: 40 * megabyte,
+      ...(readingCommands.has(subcommandOf(args)) && readingLimits),
       ...options,
       // Git changes to the folder itself, so that a missing folder gives git's own error.
       cwd: "/",
       env: { ...env, ...options.env },
     });
     return {
-      code: child.code ?? (child.ended === "timeout" ? 124 : 1),
+      code: child.code ?? (child.ended === "timeout" ? timeoutCode : 1),
       stdout: child.stdout,
       stderr: child.stderr.toString(),
       isCut: child.ended === "limit",
@@ -81,8 +92,15 @@ export const runGitChecked = async (
 /** The same for a result that the caller already has. */
 export function requireOutput({ code, stdout, stderr, isCut }: GitResult, args: readonly string[]): Buffer {
   if (code === 0 && !isCut) return stdout;
-  const subcommand = args.find((arg) => !arg.startsWith("-")) ?? "";
+  if (code === timeoutCode) throw new Error(translate("core.git.errors.timeout"));
+  const subcommand = subcommandOf(args);
   throw new Error(reasonIn(stderr) || translate("core.git.errors.subcommandFailed", { subcommand }));
+}
+
+/** Whether the call failed, for example outside a repository. Throws if it only took too long. */
+export function hasFailed(result: GitResult): boolean {
+  if (result.code === timeoutCode) requireOutput(result, []);
+  return result.code !== 0 || result.isCut;
 }
 
 /** The last lines, and always the reason: it can be followed by many files and much advice. */
@@ -102,7 +120,7 @@ export async function runNetworkGit(
   // Without a display, no helper opens a window to ask for a password.
   const env = { DISPLAY: "" };
   const result = await runGit(folder, args, { timeoutMs, settings, env, maxBytes: 4 * megabyte });
-  if (result.code !== 124) return result;
+  if (result.code !== timeoutCode) return result;
   return { ...result, stderr: `${result.stderr}\n${translate("core.git.errors.networkTimeout")}` };
 }
 

@@ -6,7 +6,7 @@ import { readChanges } from "./repository-status.ts";
 import { runGit } from "./run-git.ts";
 
 const maxDiffLength = 200_000;
-const limits = { timeoutMs: 10_000, maxBytes: 8 * 1024 * 1024, settings: diffSettings };
+const limits = { maxBytes: 8 * 1024 * 1024, settings: diffSettings };
 
 /** Compares the folder with the last commit. Returns undefined outside a repository. */
 export async function workingTreeChanges(folder: string): Promise<ChangeSummary | undefined> {

@@ -1,5 +1,5 @@
 import { errorCode } from "../../../shared/errors.ts";
-import { runChild } from "../../../shared/node/run-child.ts";
+import { readingLimits, runChild } from "../../../shared/node/run-child.ts";
 import type { SearchEngine } from "./hit-collector.ts";
 
 const options =
@@ -12,6 +12,7 @@ export const searchWithRipgrep: SearchEngine = async ({ project, query, shown, h
   const complaints: Buffer[] = [];
   try {
     const { code } = await runChild("rg", [...options.split(" "), ...excluded, "--", query, "./"], {
+      ...readingLimits,
       cwd: project,
       signal: hits.signal,
       onOutput: (chunk, stream) => {
