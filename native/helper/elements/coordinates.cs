@@ -26,19 +26,12 @@ namespace Tavrino
             return new Point(box.X + x, box.Y + y);
         }
 
-        public static Point Center(AutomationElement element)
-        {
-            Rect frame = FrameOf(element);
-            if (frame.IsEmpty || frame.Width <= 0) throw new RpcError("the element has no position on screen");
-            return Center(frame);
-        }
-
         public static Point Center(Rect frame)
         {
             return new Point(frame.X + frame.Width / 2, frame.Y + frame.Height / 2);
         }
 
-        static Rect FrameOf(AutomationElement element)
+        public static Rect FrameOf(AutomationElement element)
         {
             return Elements.Read(element, AutomationElement.BoundingRectangleProperty) as Rect? ?? Rect.Empty;
         }

@@ -78,6 +78,11 @@ namespace Tavrino
             get { return read(AutomationElement.BoundingRectangleProperty) as Rect? ?? Rect.Empty; }
         }
 
+        public string RoleAndLabel
+        {
+            get { return Label == null ? Role : Role + " \"" + Clip(Label, LineTextLimit) + "\""; }
+        }
+
         public bool IsBare
         {
             get { return Label == null && Value == null && Actions.Count == 0; }
@@ -90,8 +95,7 @@ namespace Tavrino
 
         public string ToLine(int number)
         {
-            var line = new StringBuilder("[" + number + "] " + Role);
-            if (Label != null) line.Append(" \"" + Clip(Label, LineTextLimit) + "\"");
+            var line = new StringBuilder("[" + number + "] " + RoleAndLabel);
             if (Value != null) line.Append(" = \"" + Clip(Value, LineTextLimit) + "\"");
             if (IsSecure) line.Append(" = (hidden)");
             if (Is(AutomationElement.HasKeyboardFocusProperty)) line.Append(" focused");

@@ -36,7 +36,7 @@ namespace Tavrino
             {
                 // Invoking a command would run it, where the caller only meant to list or pass it.
                 if (!IsInMenuBar(item)) return new List<AutomationElement>();
-                if (!Elements.TryInvoke(item)) Mouse.Click(Coordinates.Center(item), "left", 1);
+                if (!Elements.TryInvoke(item)) Mouse.Click(ClickPoint.Of(item), "left", 1);
             }
             for (int attempt = 0; attempt < 15; attempt++)
             {

@@ -43,7 +43,7 @@ namespace Tavrino
             }
             if (!Elements.TryInvoke(item) && !Elements.TryToggle(item) && !Elements.TryExpand(item))
             {
-                Mouse.Click(Coordinates.Center(item), "left", 1);
+                Mouse.Click(ClickPoint.Of(item), "left", 1);
             }
             return Methods.Done(request, window, null);
         }

@@ -34,8 +34,7 @@ namespace Tavrino
                 AutomationElement element = Registry.ElementOf(request, window);
                 if (button == "left" && count == 1 && TryPress(element)) return Methods.Done(request, window, "accessibility");
                 Foreground.Activate(window);
-                Elements.Attempt(() => Elements.TryScrollIntoView(element));
-                Mouse.Click(Coordinates.Center(element), button, count);
+                Mouse.Click(ClickPoint.Of(element), button, count);
             }
             else
             {
@@ -54,13 +53,13 @@ namespace Tavrino
             if (Array.IndexOf(Directions, direction) < 0) throw new RpcError("direction must be up, down, left or right");
             int amount = request.Whole("amount", 5, 1, 50);
             AutomationElement element = request.Has("element") ? Registry.ElementOf(request, window) : null;
-            Point point = element != null ? Coordinates.Center(element) : PointOrCenter(request, window);
+            Point point = element != null ? new Point() : PointOrCenter(request, window);
             if (Elements.Attempt(() => TryScroll(element ?? ElementAt(window, point), direction, amount)))
             {
                 return Methods.Done(request, window, "accessibility");
             }
             Foreground.Activate(window);
-            Mouse.Wheel(point, direction, amount);
+            Mouse.Wheel(element != null ? ClickPoint.Of(element) : point, direction, amount);
             return Methods.Done(request, window, "pointer");
         }
 
@@ -88,7 +87,7 @@ namespace Tavrino
             if (action == "showmenu")
             {
                 Foreground.Activate(window);
-                Mouse.Click(Coordinates.Center(element), "right", 1);
+                Mouse.Click(ClickPoint.Of(element), "right", 1);
             }
             else if (!Actions.ContainsKey(action) || !Actions[action](element))
             {

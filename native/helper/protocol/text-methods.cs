@@ -75,7 +75,7 @@ namespace Tavrino
                 element.SetFocus();
                 return true;
             });
-            if (!isFocused) Mouse.Click(Coordinates.Center(element), "left", 1);
+            if (!isFocused) Mouse.Click(ClickPoint.Of(element), "left", 1);
             RequestLoop.Wait(60);
         }
     }

@@ -54,6 +54,12 @@ namespace Tavrino
             return children.Select(child => (Provider)new MadeUpElement(new Parameters(child), this)).ToList();
         }
 
+        public override Provider ChildAt(Point point)
+        {
+            return ReadChildren().LastOrDefault(child =>
+                (child.Read(AutomationElement.BoundingRectangleProperty) as Rect? ?? Rect.Empty).Contains(point));
+        }
+
         public override object Read(AutomationProperty property)
         {
             if (property == AutomationElement.ProcessIdProperty) return 1;

@@ -104,7 +104,7 @@ namespace Tavrino
             var element = new AutomationElement(this);
             // The place of something that is scrolled away or hidden now belongs to something else.
             if (!node.Refreshed().IsShowing) throw new RpcError("the element has no position on screen");
-            Mouse.Click(Coordinates.Center(element), "left", 1);
+            Mouse.Click(ClickPoint.Of(element), "left", 1);
         }
 
         void RequireEnabled()

@@ -55,9 +55,10 @@ namespace Tavrino
             };
 
         readonly Accessible node;
-        readonly Provider parent;
+        Provider parent;
         readonly WindowProvider window;
 
+        /// <param name="parent">Null when it was found at a point; it is then looked up when needed.</param>
         public AccessibleProvider(Accessible node, Provider parent, WindowProvider window)
         {
             this.node = node;
@@ -65,7 +66,10 @@ namespace Tavrino
             this.window = window;
         }
 
-        public override Provider Parent { get { return parent; } }
+        public override Provider Parent
+        {
+            get { return parent ?? (parent = window.ParentOf(node)); }
+        }
 
         public override Provider Refreshed()
         {
@@ -84,6 +88,11 @@ namespace Tavrino
             return node.ShowingChildren().ConvertAll(child => (Provider)new AccessibleProvider(child, this, window));
         }
 
+        public override Provider ChildAt(Point point)
+        {
+            return window.At(node, point);
+        }
+
         public override string ReadText()
         {
             return node.Ask("Text.GetText", 0, -1) as string ?? "";
@@ -96,7 +105,7 @@ namespace Tavrino
 
         bool IsInside(params AccessibleRole[] roles)
         {
-            var owner = parent as AccessibleProvider;
+            var owner = Parent as AccessibleProvider;
             return owner != null && owner.Has(roles);
         }
 

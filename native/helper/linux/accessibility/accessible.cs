@@ -163,10 +163,27 @@ namespace Tavrino
         {
             get
             {
-                var sides = Ask("Component.GetExtents", App.IsGtk4 ? WindowCoordinates : ScreenCoordinates) as List<object>;
+                var sides = Ask("Component.GetExtents", CoordinateType) as List<object>;
                 if (sides == null || (int)sides[0] == int.MinValue || (int)sides[2] < 0 || (int)sides[3] < 0) return Rect.Empty;
                 return new Rect((int)sides[0], (int)sides[1], (int)sides[2], (int)sides[3]);
             }
+        }
+
+        public Accessible Parent
+        {
+            get { return FromReference(Property("Accessible", "Parent")); }
+        }
+
+        /// <summary>In the units of `Extents`. Some toolkits return the innermost object at once, others a child.</summary>
+        public Accessible At(Point point)
+        {
+            Accessible found = FromReference(Do("Component.GetAccessibleAtPoint", (int)point.X, (int)point.Y, CoordinateType));
+            return found == null || found.Path == Path ? null : found;
+        }
+
+        uint CoordinateType
+        {
+            get { return App.IsGtk4 ? WindowCoordinates : ScreenCoordinates; }
         }
 
         public bool Is(AccessibleState state)

@@ -47,6 +47,7 @@ namespace Tavrino
         public readonly IntPtr Handle;
         /// <summary>Screen pixels for each of the toolkit's units. Known once the children have been read.</summary>
         public double Scale = 1;
+        Accessible frame;
 
         public WindowProvider(IntPtr handle)
         {
@@ -73,13 +74,23 @@ namespace Tavrino
 
         public override List<Provider> ReadChildren()
         {
+            List<Accessible> popups = ReadFrame();
+            if (frame == null) return new List<Provider>();
+            IEnumerable<Accessible> content = frame.Is(AccessibleState.Showing) ? frame.ShowingChildren() : frame.Children();
+            if (Win32.GetForegroundWindow() == Handle) content = content.Concat(popups.SelectMany(popup => popup.ShowingChildren()));
+            return content.Select(child => (Provider)new AccessibleProvider(child, this, this)).ToList();
+        }
+
+        /// <summary>Finds the frame, and returns the program's pop-ups.</summary>
+        List<Accessible> ReadFrame()
+        {
             List<Accessible> topLevel = AccessibleApp.OfProcess(ManagedWindows.Pid(Handle))
                 .SelectMany(app => app.Root.Children())
                 .ToList();
             // Context menus are windows of their own, which no window manager lists.
             List<Accessible> popups = topLevel.FindAll(candidate => candidate.Role == AccessibleRole.Window);
-            Accessible frame = FindFrame(topLevel.Except(popups).ToList());
-            if (frame == null) return new List<Provider>();
+            frame = FindFrame(topLevel.Except(popups).ToList());
+            if (frame == null) return popups;
             if (frame.App.IsChromium && AskedForPages.TryAdd(frame.App, true))
             {
                 // It builds the trees of its pages only a moment after it has first been asked this.
@@ -87,9 +98,7 @@ namespace Tavrino
                 RequestLoop.Wait(1000);
             }
             Scale = ScaleOf(frame);
-            IEnumerable<Accessible> content = frame.Is(AccessibleState.Showing) ? frame.ShowingChildren() : frame.Children();
-            if (Win32.GetForegroundWindow() == Handle) content = content.Concat(popups.SelectMany(popup => popup.ShowingChildren()));
-            return content.Select(child => (Provider)new AccessibleProvider(child, this, this)).ToList();
+            return popups;
         }
 
         /// <summary>GTK 4 counts from the window's corner, the others from the screen's.</summary>
@@ -97,13 +106,39 @@ namespace Tavrino
         {
             Rect extents = node.Extents;
             if (extents.IsEmpty) return extents;
-            Point corner = node.App.IsGtk4 ? ManagedWindows.ContentCorner(Handle) : new Point();
+            Point corner = CornerFor(node);
             return new Rect(corner.X + extents.X * scale, corner.Y + extents.Y * scale, extents.Width * scale, extents.Height * scale);
+        }
+
+        /// <summary>Fails for a pop-up, which no object on the accessibility bus stands for.</summary>
+        public override Provider ChildAt(Point point)
+        {
+            if (!ManagedWindows.IsManaged(Handle)) throw new ElementNotAvailableException();
+            ReadFrame();
+            return frame == null ? null : At(frame, point);
+        }
+
+        public Provider At(Accessible node, Point point)
+        {
+            Point corner = CornerFor(node);
+            Accessible found = node.At(new Point((point.X - corner.X) / Scale, (point.Y - corner.Y) / Scale));
+            return found == null ? null : new AccessibleProvider(found, null, this);
+        }
+
+        public Provider ParentOf(Accessible node)
+        {
+            Accessible owner = node.Parent;
+            return owner == null || frame == null || owner.Path == frame.Path ? (Provider)this : new AccessibleProvider(owner, null, this);
         }
 
         public override void Close()
         {
             ManagedWindows.Close(Handle);
+        }
+
+        Point CornerFor(Accessible node)
+        {
+            return node.App.IsGtk4 ? ManagedWindows.ContentCorner(Handle) : new Point();
         }
 
         Accessible FindFrame(List<Accessible> frames)

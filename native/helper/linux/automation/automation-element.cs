@@ -57,9 +57,8 @@ namespace System.Windows.Automation
 
         public static AutomationElement FromPoint(Point point)
         {
-            Func<Provider, bool> holdsPoint = child => (child.Read(BoundingRectangleProperty) as Rect? ?? Rect.Empty).Contains(point);
             Provider found = Tavrino.Providers.ForWindow(Tavrino.AppWindows.At(point));
-            for (Provider child; (child = found.ReadChildren().LastOrDefault(holdsPoint)) != null;) found = child;
+            for (Provider child; (child = found.ChildAt(point)) != null;) found = child;
             return new AutomationElement(found);
         }
 

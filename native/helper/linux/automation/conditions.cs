@@ -31,5 +31,12 @@ namespace System.Windows.Automation
     {
         /// <summary>AT-SPI has only one view of a tree.</summary>
         public static readonly Condition ControlViewCondition = Condition.TrueCondition;
+
+        public static bool Compare(AutomationElement one, AutomationElement other)
+        {
+            Func<AutomationElement, string> idOf = element =>
+                string.Join(".", element.Provider.Read(AutomationElement.RuntimeIdProperty) as int[] ?? new int[0]);
+            return idOf(one) != "" && idOf(one) == idOf(other);
+        }
     }
 }

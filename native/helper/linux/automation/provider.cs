@@ -13,6 +13,8 @@ namespace System.Windows.Automation
         /// <summary>Returns null for a property that the element lacks.</summary>
         public abstract object Read(AutomationProperty property);
         public abstract List<Provider> ReadChildren();
+        /// <summary>Returns what lies at a point of the screen in front of this element's own content, if anything.</summary>
+        public virtual Provider ChildAt(Point point) { throw Unsupported(); }
 
         public virtual void Focus() { throw Unsupported(); }
         public virtual void Invoke() { throw Unsupported(); }

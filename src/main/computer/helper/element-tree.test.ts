@@ -116,10 +116,27 @@ test("a press that opens a modal dialog is answered while the dialog is open", a
 
 test("a field that takes no value directly is emptied with the keyboard", async () => {
   const { pid, events } = await watchInput(desktop);
-  await show([{ type: "Edit", value: "old", frame: [190, 190, 20, 20] }]);
+  await show([{ id: 6, type: "Edit", value: "old", frame: [190, 190, 20, 20] }]);
   await read({ pid });
   expect(await call("set_value", { pid, element: 1, value: "" })).toMatchObject({ via: "keyboard" });
   await expect.poll(events).toMatch(/\+Control_L .*\+a -a .*-Control_L .*\+Delete -Delete/);
+});
+
+test("a click reaches the part of an element that can be seen, and never what covers it", async () => {
+  const { pid, events } = await watchInput(desktop);
+  const row = { id: 2, type: "ListItem", name: "Last", frame: [110, 155, 200, 23] };
+  await show([
+    { id: 1, type: "List", frame: [110, 110, 200, 50], children: [row] },
+    { id: 3, type: "Text", name: "Below", frame: [120, 170, 20, 20] },
+    { id: 4, type: "Button", name: "Cancel", frame: [110, 160, 200, 60] },
+  ]);
+  const { items } = await read({ pid, structured: true });
+  const click = (label: string, params: object) =>
+    call("click", { pid, element: items.find((item) => item.label === label)?.id, ...params });
+  await click("Last", {});
+  await expect(click("Below", { count: 2 })).rejects.toThrow('nothing was clicked: Button "Cancel" is at');
+  await call("press_key", { pid, key: "z" });
+  await expect.poll(events).toBe("+1@210,156 -1@210,156 +z -z");
 });
 
 test("a point on the window's edge is inside, and one beyond is not", async () => {
