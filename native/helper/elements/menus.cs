@@ -21,10 +21,24 @@ namespace Tavrino
             Foreground.Activate(window);
             List<AutomationElement> items = ItemsUnder(bar);
             last = null;
-            foreach (string title in path)
+            bool isOpen = false;
+            try
             {
-                if (last != null) items = Open(pid, last);
-                last = Find(items, title);
+                foreach (string title in path)
+                {
+                    if (last != null)
+                    {
+                        items = Open(pid, last);
+                        isOpen = true;
+                    }
+                    last = Find(items, title);
+                }
+            }
+            catch (RpcError)
+            {
+                // Left open, it would take the next request's clicks and keys.
+                if (isOpen) Close(path.Count);
+                throw;
             }
             return items;
         }

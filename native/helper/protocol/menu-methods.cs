@@ -41,9 +41,17 @@ namespace Tavrino
                 Menus.Close(path.Count);
                 throw new RpcError("menu item \"" + string.Join(" › ", path) + "\" is disabled right now");
             }
-            if (!Elements.TryInvoke(item) && !Elements.TryToggle(item) && !Elements.TryExpand(item))
+            try
             {
-                Mouse.Click(ClickPoint.Of(item), "left", 1);
+                if (!Elements.TryInvoke(item) && !Elements.TryToggle(item) && !Elements.TryExpand(item))
+                {
+                    Mouse.Click(ClickPoint.Of(item), "left", 1);
+                }
+            }
+            catch (RpcError)
+            {
+                if (path.Count > 1) Menus.Close(path.Count);
+                throw;
             }
             return Methods.Done(request, window, null);
         }

@@ -29,7 +29,7 @@ namespace Tavrino
                 { AutomationElement.HasKeyboardFocusProperty, it => it.node.Is(State.Focused) },
                 { AutomationElement.IsPasswordProperty, it => it.Has(AccessibleRole.PasswordText) },
                 { AutomationElement.AcceleratorKeyProperty, it => it.Accelerator() },
-                { AutomationElement.IsInvokePatternAvailableProperty, it => it.Has(Roles.Pressed) },
+                { AutomationElement.IsInvokePatternAvailableProperty, it => it.Has(Roles.Pressed) && !it.OpensMenuInQt() },
                 { AutomationElement.IsTogglePatternAvailableProperty, it => it.Has(Roles.Toggled) },
                 { AutomationElement.IsExpandCollapsePatternAvailableProperty, it => it.CanExpand() },
                 { AutomationElement.IsSelectionItemPatternAvailableProperty, it => it.Has(Roles.Selected) && it.CanSelect() },
@@ -41,7 +41,7 @@ namespace Tavrino
                 { ValuePattern.ValueProperty, it => it.HasReadableText() ? it.ReadText() : null },
                 { ValuePattern.IsReadOnlyProperty, it => !it.node.Is(State.Editable) || !it.node.Offers("EditableText") },
                 { RangeValuePattern.ValueProperty, it => it.Has(Roles.WithRange) ? it.node.Property("Value", "CurrentValue") : null },
-                { TogglePattern.ToggleStateProperty, it => it.Has(Roles.Toggled) ? (object)it.ToggleValue() : null },
+                { TogglePattern.ToggleStateProperty, it => it.Has(Roles.Toggled) || it.IsCheckedInQt() ? (object)it.ToggleValue() : null },
                 {
                     ExpandCollapsePattern.ExpandCollapseStateProperty,
                     it => it.IsExpanded() ? ExpandCollapseState.Expanded : ExpandCollapseState.Collapsed
@@ -152,11 +152,16 @@ namespace Tavrino
             return window.OnScreen(node, window.Scale);
         }
 
-        /// <summary>The third field of a binding such as "s;&lt;Alt&gt;f:s;&lt;Primary&gt;s", as "Ctrl+s".</summary>
+        /// <summary>
+        /// GTK has it in the third field of a binding such as "s;&lt;Alt&gt;f:s;&lt;Primary&gt;s", for "Ctrl+s". In Qt the
+        /// binding of an item without one is its underlined letter, such as "Alt+F".
+        /// </summary>
         string Accelerator()
         {
             if (!Has(Roles.InMenus)) return null;
-            string[] fields = (node.Ask("Action.GetKeyBinding", 0) as string ?? "").Split(';');
+            string binding = node.Ask("Action.GetKeyBinding", 0) as string ?? "";
+            if (node.App.IsQt) return Regex.IsMatch(binding, "^(Alt\\+.)?$") ? null : binding;
+            string[] fields = binding.Split(';');
             if (fields.Length < 3) return null;
             return Regex.Replace(fields[2], "<(\\w+)>", "$1+").Replace("Primary+", "Ctrl+").Replace("Control+", "Ctrl+");
         }
@@ -171,8 +176,20 @@ namespace Tavrino
             return Has(AccessibleRole.RadioButton) || (node.Is(State.Selectable) && !IsPartOfCell());
         }
 
+        /// <summary>Qt has one role for all items of menus, and tells only by the action which opens a menu.</summary>
+        bool OpensMenuInQt()
+        {
+            return node.App.IsQt && Has(AccessibleRole.MenuItem) && Equals(node.Ask("Action.GetName", 0), "ShowMenu");
+        }
+
+        bool IsCheckedInQt()
+        {
+            return node.App.IsQt && Has(AccessibleRole.MenuItem) && node.Is(State.Checked);
+        }
+
         bool CanExpand()
         {
+            if (OpensMenuInQt()) return true;
             if (Has(AccessibleRole.Menu)) return Type() == ControlType.MenuItem;
             return Has(AccessibleRole.ComboBox) || node.Is(State.Expandable);
         }
@@ -180,7 +197,7 @@ namespace Tavrino
         bool IsExpanded()
         {
             if (node.Is(State.Expanded)) return true;
-            if (Has(AccessibleRole.Menu)) return node.ShowingChildren().Count > 0;
+            if (Has(AccessibleRole.Menu) || OpensMenuInQt()) return node.ShowingChildren().Count > 0;
             return Has(AccessibleRole.ComboBox) && node.ShowingChildren().Exists(child => child.Role == AccessibleRole.Menu);
         }
 

@@ -148,6 +148,24 @@ namespace Tavrino
             get { return (AccessibleRole)(Ask("Accessible.GetRole") as int? ?? 0); }
         }
 
+        /// <summary>False for a menu or dialog that has just been closed.</summary>
+        public bool IsThere
+        {
+            get
+            {
+                try
+                {
+                    // Fails for an object that has gone.
+                    Is(AccessibleState.Showing);
+                    return true;
+                }
+                catch (ElementNotAvailableException)
+                {
+                    return false;
+                }
+            }
+        }
+
         /// <summary>GTK 4 reports only its windows as showing.</summary>
         public bool IsShowing
         {

@@ -86,6 +86,7 @@ namespace Tavrino
         {
             List<Accessible> topLevel = AccessibleApp.OfProcess(ManagedWindows.Pid(Handle))
                 .SelectMany(app => app.Root.Children())
+                .Where(candidate => candidate.IsThere)
                 .ToList();
             // Context menus are windows of their own, which no window manager lists.
             List<Accessible> popups = topLevel.FindAll(candidate => candidate.Role == AccessibleRole.Window);

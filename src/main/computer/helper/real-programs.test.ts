@@ -155,7 +155,7 @@ test("a GTK 4 program is read, written in, and clicked at the place of its butto
   await find("MenuItem", "Preferences");
 }, 120_000);
 
-test("a Qt program takes commands from its menus, also one that opens a dialog", async () => {
+test("a Qt program takes commands from its menus, also deep ones and one that opens a dialog", async () => {
   const { call, find, read } = await open("featherpad");
   // On a busy computer a menu may open too late.
   const choose = (...path: string[]) =>
@@ -164,6 +164,16 @@ test("a Qt program takes commands from its menus, also one that opens a dialog",
   await choose("Edit", "Select All");
   await call("type_text", { text: "two" });
   await expect.poll(async () => (await read({ diff: false })).tree).toContain('TextField = "two"');
+  const encodings = ["Options", "Encoding", "Unicode"];
+  await expect(call("menu", { path: [...encodings, "UTF-64"] })).rejects.toThrow("items here: UTF-8, UTF-16");
+  await choose(...encodings, "UTF-16");
+  expect(await call("menu_items", { path: encodings })).toMatchObject([
+    { title: "UTF-8" },
+    { title: "UTF-16", checked: true },
+  ]);
+  expect(await call("menu_items", { path: ["Options"] })).toContainEqual(
+    expect.objectContaining({ title: "Line Numbers", shortcut: "ctrl+l" }),
+  );
   await choose("File", "Save As");
   await find("TextField", "File name:");
 });
