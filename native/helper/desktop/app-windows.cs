@@ -23,6 +23,7 @@ namespace Tavrino
 
     sealed class AppInfo
     {
+        /// <summary>The process of the front window. An app that was started twice may have several.</summary>
         public int Pid;
         public string Name, Id;
         /// <summary>Front to back.</summary>
@@ -42,15 +43,21 @@ namespace Tavrino
         public static List<AppInfo> Apps()
         {
             return TopWindows()
-                .GroupBy(AppPid)
-                .Where(app => !TavrinoHelper.OwnPids.Contains(app.Key))
-                .Select(app => Describe(app.Key, app.ToList()))
+                .Where(window => !TavrinoHelper.OwnPids.Contains(AppPid(window)))
+                .GroupBy(window => KeyOf(AppPid(window)))
+                .Select(app => Describe(AppPid(app.First()), app.ToList()))
                 .ToList();
         }
 
+        /// <summary>Those of all processes that are the same app as this one, front to back.</summary>
         public static List<IntPtr> Of(int pid)
         {
-            return All().FindAll(window => Win32.IsWindowVisible(window) && AppPid(window) == pid && IsAppWindow(window));
+            string key = KeyOf(pid);
+            return TopWindows().FindAll(window =>
+            {
+                int other = AppPid(window);
+                return other == pid || (!TavrinoHelper.OwnPids.Contains(other) && KeyOf(other) == key);
+            });
         }
 
         public static List<IntPtr> TopWindows()
@@ -133,13 +140,24 @@ namespace Tavrino
             return rectangle.Width >= 2 && rectangle.Height >= 2;
         }
 
-        static AppInfo Describe(int pid, List<IntPtr> windows)
+        static ProcessNames NamesOf(int pid)
         {
             if (!NamesByPid.ContainsKey(pid))
             {
                 NamesByPid[pid] = Programs.ReadNames(pid) ?? new ProcessNames { Name = "pid" + pid };
             }
-            ProcessNames names = NamesByPid[pid];
+            return NamesByPid[pid];
+        }
+
+        static string KeyOf(int pid)
+        {
+            ProcessNames names = NamesOf(pid);
+            return names.Name.ToLowerInvariant() + "\n" + names.Description;
+        }
+
+        static AppInfo Describe(int pid, List<IntPtr> windows)
+        {
+            ProcessNames names = NamesOf(pid);
             string shown = string.IsNullOrWhiteSpace(names.Description) ? names.Name : names.Description;
             return new AppInfo { Pid = pid, Name = shown.Trim(), Id = names.Name.ToLowerInvariant(), Windows = windows };
         }

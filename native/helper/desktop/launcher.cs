@@ -54,9 +54,8 @@ namespace Tavrino
                 IntPtr window = AppWindows.TopWindows().Find(candidate =>
                     !known.Contains(candidate) && !TavrinoHelper.OwnPids.Contains(AppWindows.AppPid(candidate)));
                 if (window == IntPtr.Zero) continue;
-                int pid = AppWindows.AppPid(window);
                 RequestLoop.Wait(300);
-                AppInfo started = AppWindows.Apps().Find(app => app.Pid == pid);
+                AppInfo started = AppWindows.Apps().Find(app => app.Windows.Contains(window));
                 if (started != null) return started;
             }
             return null;

@@ -19,7 +19,7 @@ namespace Tavrino
         public static object ListItems(Parameters request)
         {
             IntPtr window = Methods.WindowOf(request);
-            int pid = request.RequiredWhole("pid");
+            int pid = AppWindows.AppPid(window);
             List<string> path = request.Texts("path");
             AutomationElement last;
             List<AutomationElement> items = Menus.Walk(window, pid, path, out last);
@@ -35,7 +35,7 @@ namespace Tavrino
             List<string> path = request.Texts("path");
             if (path.Count == 0) throw new RpcError("give the menu path, e.g. [\"File\", \"Save\"]");
             AutomationElement item;
-            Menus.Walk(window, request.RequiredWhole("pid"), path, out item);
+            Menus.Walk(window, AppWindows.AppPid(window), path, out item);
             if (!IsEnabled(item))
             {
                 Menus.Close(path.Count);

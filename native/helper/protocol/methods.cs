@@ -53,7 +53,11 @@ namespace Tavrino
             }
             if (windows.Count == 0) throw new RpcError("the app has no open windows");
             int index = request.Whole("window", 0);
-            return windows[index >= 0 && index < windows.Count ? index : 0];
+            if (index < 0 || index >= windows.Count)
+            {
+                throw new RpcError("the app has no window " + index + "; list the windows again (computer_apps)");
+            }
+            return windows[index];
         }
 
         public static Record Ok()

@@ -111,6 +111,9 @@ test("all steps go to the one window, in its own units, and end at the first fai
     '1. click ✓\n2. menu ✓\n3. key failed: no key\n\nWindow 1 "id-b" · 0 elements\ntree',
   );
   await use("computer_act", { app: "Notes", steps: steps.slice(0, 1) });
+  await expect(use("computer_act", { app: "Notes", window: 2, steps })).rejects.toThrow(
+    'Notes has no window 2; its windows: 0 "a", 1 "b"',
+  );
   expect(done).toEqual([
     'click {"pid":1,"window":1,"window_id":"id-b","x":20,"y":40}',
     'menu {"pid":1,"window_id":"id-b","path":["Delay"]}',

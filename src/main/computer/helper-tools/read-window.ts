@@ -30,7 +30,7 @@ export class WindowScales {
   }
 }
 
-const windowKey = ({ pid, window }: WindowTarget, id: string | undefined) => `${pid}:${id ?? window}`;
+const windowKey = ({ pid, window }: WindowTarget, id: string | undefined) => id ?? `${pid}:${window}`;
 
 export interface WindowUse extends HelperUse {
   readonly scales: WindowScales;

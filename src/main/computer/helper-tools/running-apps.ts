@@ -58,6 +58,10 @@ export async function findRunningApp(
   }
 }
 
+/** An app that was started twice is listed once, with the process that is in front. */
+export const isSameApp = (one: HelperAppSummary, other: HelperAppSummary): boolean =>
+  one.pid === other.pid || (one.name === other.name && one.bundleId === other.bundleId);
+
 const isCalled = ({ name, bundleId }: HelperAppSummary, keys: readonly string[]): boolean =>
   keys.includes(name.toLowerCase()) || keys.includes(bundleId.toLowerCase());
 
@@ -65,8 +69,13 @@ const isCalled = ({ name, bundleId }: HelperAppSummary, keys: readonly string[])
  * Window 0 is whichever is in front at each step, such as a dialog that the last step opened. Any other is
  * named by its id, because acting on it changes its place.
  */
-export function targetIn({ pid, windows }: HelperAppSummary, window: number): WindowTarget {
-  const id = window === 0 ? undefined : windows.find((each) => each.window === window)?.id;
+export function targetIn({ name, pid, windows }: HelperAppSummary, window: number): WindowTarget {
+  const listed = windows.find((each) => each.window === window);
+  if (!listed && window !== 0) {
+    const numbers = windows.map((each) => `${each.window} "${each.title}"`).join(", ");
+    throw new ComputerHelperError(`${name} has no window ${window}; its windows: ${numbers || "none"}`);
+  }
+  const id = window === 0 ? undefined : listed?.id;
   return { pid, window, ...(id !== undefined && { window_id: id }) };
 }
 
@@ -78,7 +87,7 @@ export async function detectNewWindow(
   for (let poll = 0; poll < 8; poll++) {
     if (poll > 0) await wait(pollMs, undefined, { signal: use.signal });
     const apps = await listComputerApps(use).catch(unlessStopped(use, []));
-    const earlier = (app: HelperAppSummary) => before.find(({ pid }) => pid === app.pid);
+    const earlier = (app: HelperAppSummary) => before.find((other) => isSameApp(other, app));
     for (const app of apps) {
       const window = findNewWindow(app, earlier(app));
       if (window) return { app, window };
@@ -92,7 +101,9 @@ function findNewWindow({ windows }: HelperAppSummary, earlier: HelperAppSummary 
   const shown = windows.filter(({ minimized }) => !minimized);
   if (!earlier) return shown[0];
   if (windows.length <= earlier.windows.length) return undefined;
-  return shown.find(({ title }) => title !== "" && !earlier.windows.some((old) => old.title === title));
+  const wasThere = ({ id, title }: HelperWindowSummary) =>
+    earlier.windows.some((old) => (id === undefined ? old.title === title : old.id === id));
+  return shown.find((window) => window.title !== "" && !wasThere(window));
 }
 
 /** For a read that the call can do without: its failure gives the fallback. */
@@ -113,13 +124,18 @@ export async function quitMatchingApps(
   if (keys.length === 0) return;
   // A signal to "process" 0 would go to our own group.
   const matching = async () =>
-    (await listComputerApps(use)).filter((app) => app.pid > 0 && isCalled(app, keys));
-  const pids = (await matching()).map(({ pid }) => pid);
-  if (pids.length === 0) return;
-  for (const pid of pids) terminate(pid);
+    (await listComputerApps(use)).filter((app) => app.pid > 0 && isCalled(app, keys)).map(({ pid }) => pid);
+  const pids = new Set<number>();
   const deadline = Date.now() + waitMs;
-  while (Date.now() < deadline && (pids.some(isProcessAlive) || (await matching()).length > 0))
+  for (;;) {
+    // An app that was started twice is listed with one process at a time.
+    const listed = await matching();
+    for (const pid of listed) if (!pids.has(pid)) terminate(pid);
+    for (const pid of listed) pids.add(pid);
+    if (pids.size === 0) return;
+    if (Date.now() >= deadline || (listed.length === 0 && ![...pids].some(isProcessAlive))) break;
     await wait(300);
+  }
   await wait(1_000);
 }
 

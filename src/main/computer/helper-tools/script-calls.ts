@@ -6,7 +6,7 @@ import { scaleStepCoordinates } from "../script/scale-step.ts";
 import { isWebBrowser, showsTypedAddress } from "./browsers.ts";
 import type { HelperAppSummary, WindowTarget } from "./helper-records.ts";
 import { getWindowState, imageBlock, readElements, readWindowState, textsOf } from "./read-window.ts";
-import { launchApp, listComputerApps, targetIn, unlessStopped } from "./running-apps.ts";
+import { isSameApp, launchApp, listComputerApps, targetIn, unlessStopped } from "./running-apps.ts";
 import { anyStep, listMenuItems, runHelperStep, type Step, withRealNames } from "./steps.ts";
 import {
   findAllowedApp,
@@ -129,7 +129,7 @@ async function runStep(use: ToolUse, window: ScriptWindow, given: Step): Promise
   if (!(await isExemptReturn(use, window, step))) await requireApprovedStep(use, name, step);
   if (step.action === "go") return loadAddress(use, window, step.url ?? "");
   if (step.x === undefined) return runHelperStep(use, target, step);
-  const current = (await listComputerApps(use)).find(({ pid }) => pid === app.pid) ?? app;
+  const current = (await listComputerApps(use)).find((other) => isSameApp(other, app)) ?? app;
   return runHelperStep(use, target, scaleStepCoordinates(step, use.scales.in(current, target)));
 }
 

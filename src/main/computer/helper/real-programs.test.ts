@@ -218,6 +218,18 @@ test("menus are listed and chosen from, in the window that an id names", async (
   await expect(call("type_text", { ...second, text: "x" })).rejects.toThrow("that window is gone");
 });
 
+test("the windows of an editor that was started twice are numbered together", async () => {
+  const { text: behindText } = await open("mousepad", ["--disable-server"]);
+  const { call, text } = await open("mousepad", ["--disable-server"]);
+  const editors = (await listApps()).filter(({ bundleId }) => bundleId === "mousepad");
+  expect(editors).toMatchObject([{ windows: [{ window: 0 }, { window: 1 }] }]);
+  const behind = { window_id: editors[0]?.windows[1]?.id };
+  await call("type_text", { window: 1, text: "behind" });
+  await expect.poll(() => text(behind)).toBe("behind");
+  expect(await behindText({ window: 1 })).toBe("");
+  await expect(call("type_text", { window: 2, text: "x" })).rejects.toThrow("the app has no window 2");
+});
+
 test("chords, clicks, drags and the wheel arrive as single events", async () => {
   const { pid, events } = await watchInput(desktop);
   const call = (method: string, params: object) => helper.call(method, { pid, settle: false, ...params });
