@@ -6,6 +6,7 @@ import { isSafeUnderPlan } from "./checks/approved-plan.ts";
 import { judgeCall } from "./judge-call.ts";
 import { type Disk, withDisk, withDiskOf } from "./paths/disk.ts";
 import { sensitivePaths } from "./paths/guarded-paths.ts";
+import { ignoreFileNames, ignoreLinesIn } from "./paths/ignore-files.ts";
 import { moveRefusal } from "./paths/moved-files.ts";
 import { namedPathsFromText } from "./paths/named-folders.ts";
 import { isPrivate, privateFilesOf } from "./paths/private-files.ts";
@@ -24,7 +25,16 @@ export const decidePermission = (
   tool: string,
   input: unknown,
   options: PermissionOptions,
-): Promise<PermissionDecision> => judged((disk) => judgeCall(mode, tool, input, options, disk), options);
+): Promise<PermissionDecision> =>
+  judged((disk) => judgeCall(mode, tool, input, withServersLists(options, disk), disk), options);
+
+/** On a server, the project's lists of private files are read together with everything else there. */
+function withServersLists(options: PermissionOptions, disk: Disk): PermissionOptions {
+  const { readDisk, cwd, orvaneIgnorePatterns = [] } = options;
+  if (!readDisk) return options;
+  const texts = ignoreFileNames.map((name) => disk.text(`${cwd}/${name}`));
+  return { ...options, orvaneIgnorePatterns: [...orvaneIgnorePatterns, ignoreLinesIn(texts.join("\n"))] };
+}
 
 /** Whether an approved plan covers a call that would otherwise ask, and isn't marked "strict". */
 export const isCoveredByPlan = (tool: string, input: unknown, options: PermissionOptions): Promise<boolean> =>

@@ -72,7 +72,13 @@ test("calls are judged by what lies on the server, after one look there", async 
   const { server, surroundings } = await connect({ homeThere: "/srv" });
   await writeFiles(server.home, {
     ...{ "app/.env": "", "app/config/prod.key": "", "app/notes.txt": "", "app/a/x": "", "app/b/x": "" },
-    ...{ ".config/gh/hosts.yml": "", ".ssh/id": "", "other/x": "" },
+    ...{
+      "app/plan.md": "",
+      "app/.tavrinoignore": "plan.md\n",
+      ".config/gh/hosts.yml": "",
+      ".ssh/id": "",
+      "other/x": "",
+    },
   });
   await symlink(".env", join(server.home, "app/config.txt"));
   await symlink("../other", join(server.home, "app/out"));
@@ -83,6 +89,7 @@ test("calls are judged by what lies on the server, after one look there", async 
     ["question", ...run("cat config.txt"), "deny"],
     ["question", ...run("cat config/*"), "deny"],
     ["question", ...run("cat .e*"), "deny"],
+    ["question", ...run("cat plan.md"), "deny"],
     ["question", ...run("cat notes.txt"), "allow"],
     ["ask", ...run("cat notes.txt"), "allow"],
     ["ask", ...run("diff -r a b"), "ask"],

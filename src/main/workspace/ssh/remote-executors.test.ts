@@ -135,6 +135,7 @@ test.each([
     await writeFile(startUp, `PATH=${programs}\n`);
   }
   await writeFiles(root, { "src/a.ts": "one\nTwo\n", "b.ts": "two's\n", ".git/c": "two\n" });
+  await writeFiles(root, { "plan.md": "two\n", ".tavrinoignore": "plan.md" });
   const search = async (pattern: string) =>
     (await tools.search(pattern, context, options)).split("\n").sort();
   expect(await search("two")).toEqual(["./b.ts:1:two's", "./src/a.ts:2:Two"]);
@@ -156,7 +157,8 @@ test("an edited file keeps its mode, its line endings and the links to it", asyn
   await expect(
     tools.editor({ path: "run", old_text: "nowhere", new_text: "" }, context, options),
   ).rejects.not.toThrow("tavrino-remote");
-  expect((await readdir(tmpdir())).filter((name) => name.startsWith("tavrino-remote-"))).toEqual([]);
+  // Other tests use the same folder.
+  await expect.poll(async () => (await readdir(tmpdir())).join()).not.toContain("tavrino-remote-");
 });
 
 test("a patch changes, adds, moves and deletes files on the server, and none here", async () => {

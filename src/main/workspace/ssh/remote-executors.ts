@@ -12,6 +12,8 @@ import type { CommandInput, ToolExecutors } from "../../../agent/tools/tool-exec
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { type PatchHeader, patchHeaders } from "../../../shared/threads/patch-text.ts";
+import { ignoreFileNames, ignoreLinesIn } from "../guard/paths/ignore-files.ts";
+import { filterIgnoredResult } from "../guard/paths/private-files-in-output.ts";
 import { editInMirror, type MirroredFile } from "./edit-in-mirror.ts";
 import type { LeftoverCommands } from "./leftover-commands.ts";
 import { RemoteFiles } from "./remote-files.ts";
@@ -23,8 +25,15 @@ import { SshConnectionError } from "./ssh-failure.ts";
 const commandMinutes = 30;
 const searchMs = 120_000;
 
-/** The grep of small systems knows neither binary files nor folders to leave out. */
+/**
+ * Answers the project's lists of private files, a NUL and the hits. The grep of small systems knows neither binary
+ * files nor folders to leave out.
+ */
 const searchScript = `cd -- "$1" || exit 1
+for list in ${ignoreFileNames.join(" ")}; do
+  if [ -f $list ] && [ ! -L $list ]; then head -c 128000 $list; echo; fi
+done
+printf '\\0'
 case $2 in *[[:upper:]]*) i=;; *) i=-i;; esac
 if command -v rg >/dev/null 2>&1
 then rg -n --no-heading --color never -S -m 50 -- "$2" .
@@ -99,7 +108,11 @@ export function remoteExecutors(
       if (code !== 0) {
         throw new Error(translate("core.ssh.errors.folderMissing", { path: root, name: connection.name }));
       }
-      const found = truncateCommandOutput(stdout.toString()).trim();
+      const text = stdout.toString();
+      const hitsAt = text.indexOf("\0") + 1;
+      const hidden = [ignoreLinesIn(text.slice(0, hitsAt - 1))];
+      const hits = String(filterIgnoredResult(text.slice(hitsAt), root, hidden));
+      const found = truncateCommandOutput(hits).trim();
       // Such as what is wrong with the pattern.
       return found || [translate("core.ssh.noMatches"), stderr.trim()].filter(Boolean).join("\n");
     },

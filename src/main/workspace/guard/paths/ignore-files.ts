@@ -20,6 +20,12 @@ export async function ignorePatternsFor(
   return [...configured, ...own.filter(({ lines }) => lines.length > 0)];
 }
 
+/** For a project on a server, where nobody has asked git which files it tracks. */
+export const ignoreLinesIn = (text: string): IgnorePatterns[number] => ({
+  lines: text.split(/\r?\n/),
+  tracked: [],
+});
+
 async function readIgnoreFiles(root: string) {
   const lines = (await Promise.all(ignoreFileNames.map((name) => readIgnoreFile(join(root, name))))).flat();
   const showsFiles = lines.some((line) => line.startsWith("!"));
