@@ -15,6 +15,7 @@ export function startWorkspace({ settings, broadcast, windows, onPageEnd, log }:
   const threads = new ThreadRecords(settings, broadcast);
   const knownFolders = createKnownFolders(settings.projects, () => threads.list());
   const ssh = new SshRemote(settings.sshDir);
+  quit.add("system", () => ssh.dispose());
 
   const terminals = new Terminals({
     emit: broadcast,

@@ -8,7 +8,7 @@ import type { AgentMode } from "../../../shared/settings/preferences.ts";
 import { writeFiles } from "../git/testing/temporary-repository.ts";
 import { decidePermission } from "../guard/guard.ts";
 import { type Disk, withDisk, withDiskOf } from "../guard/paths/disk.ts";
-import { SshClient } from "./ssh-client.ts";
+import { QuestionSession } from "./question-session.ts";
 import { SshRemote } from "./ssh-remote.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -25,7 +25,7 @@ async function connect(options?: SshServerOptions) {
 }
 
 test("a server's disk is seen like the one of this computer", async () => {
-  const root = await mkdtemp(join(tmpdir(), "disk-"));
+  const root = join(await mkdtemp(join(tmpdir(), "disk-")), "project");
   const odd = "it's \\n a\n$HOME ğ*";
   await writeFiles(root, { [`${odd}/.b`]: "text\n", "deep/er/a": "", run: "12345", ".hidden": "\n" });
   await chmod(join(root, "run"), 0o755);
@@ -82,7 +82,7 @@ test("calls are judged by what lies on the server, after one look there", async 
   });
   await symlink(".env", join(server.home, "app/config.txt"));
   await symlink("../other", join(server.home, "app/out"));
-  const ask = vi.spyOn(SshClient.prototype, "runScript");
+  const ask = vi.spyOn(QuestionSession.prototype, "ask");
   const run = (command: string) => ["run_commands", { commands: [command] }] as const;
   const calls: readonly (readonly [AgentMode, string, object, string])[] = [
     ["question", "read_files", { path: "config.txt" }, "deny"],
@@ -99,17 +99,23 @@ test("calls are judged by what lies on the server, after one look there", async 
     ["auto", "editor", { path: "out/x" }, "ask"],
     ["auto", "editor", { path: "notes.txt" }, "allow"],
   ];
-  for (const [mode, tool, input, action] of calls) {
+  const judge = async ([mode, tool, input]: (typeof calls)[number]) => {
     const place = await surroundings();
-    ask.mockClear();
     const rules = {
       cwd: "/srv/app",
       safeCommands: true,
       orvaneIgnorePatterns: defaultIgnorePatterns,
       ...place,
     };
-    const decision = await decidePermission(mode, tool, input, rules);
-    expect([mode, input, decision.action, ask.mock.calls.length]).toEqual([mode, input, action, 1]);
+    return (await decidePermission(mode, tool, input, rules)).action;
+  };
+  for (const call of calls) {
+    ask.mockClear();
+    expect([call, await judge(call), ask.mock.calls.length]).toEqual([call, call[3], 1]);
   }
+  await server.restart();
+  expect(await judge(["question", ...run("cat config.txt"), "deny"])).toBe("deny");
+  await server.stop();
+  await expect(judge(["question", ...run("ls"), ""])).rejects.toMatchObject({ failure: "unreachable" });
   await server.close();
 });

@@ -2,10 +2,9 @@ import type { SshConnection } from "../../../shared/projects/ssh.ts";
 import type { DiskEntry, DiskReader } from "../guard/paths/disk.ts";
 import { sensitivePathsBelow } from "../guard/paths/guarded-paths.ts";
 import { unknown } from "../guard/paths/path-pattern.ts";
+import { type Answer, QuestionSession } from "./question-session.ts";
 import type { SshClient } from "./ssh-client.ts";
-import { SshConnectionError } from "./ssh-failure.ts";
 
-const timeoutMs = 20_000;
 const maxTextBytes = 128_000;
 
 /**
@@ -54,6 +53,7 @@ names() {
   for name in * .[!.]* ..?*; do
     if [ -L "$name" ] || { [ $2 = all ] && [ -e "$name" ]; }; then say "$name"; fi
   done
+  cd /
 }
 text() {
   if [ -f "$1" ] && [ ! -L "$1" ]; then
@@ -75,21 +75,20 @@ while IFS= read -r line; do
   printf '\\0'
 done`;
 
+export const diskSession = (client: SshClient, connection: SshConnection): QuestionSession =>
+  new QuestionSession(client, connection, script);
+
 /**
- * Looks at a server's disk for the guard, while it judges one call. All that is asked at once takes one command there,
+ * Looks at a server's disk for the guard, while it judges one call. All that is asked at once takes one round trip,
  * which also answers what is nearly always asked next.
  */
-export function remoteDisk(client: SshClient, connection: SshConnection, home: string): DiskReader {
-  const known = new Map<string, readonly string[]>();
+export function remoteDisk(session: QuestionSession, home: string): DiskReader {
+  const known = new Map<string, Answer>();
   const learn = async (lines: readonly string[]) => {
-    const input = lines.join("");
-    const { stdout } = await client.runScript(connection, script, [], { input, timeoutMs });
-    const found = readAnswers(stdout.toString());
-    if (found.length !== lines.length) {
-      const reason = `${found.length} answers to ${lines.length} questions about files`;
-      throw new SshConnectionError("other", connection.name, reason);
+    const answers = await session.ask(lines);
+    for (const [index, line] of lines.entries()) {
+      known.set(line, answers[index]?.map((field) => field.replaceAll(standIn, unknown)) ?? []);
     }
-    for (const [index, line] of lines.entries()) known.set(line, found[index] ?? []);
   };
 
   return async (questions) => {
@@ -120,20 +119,7 @@ const standIn = "\x01";
 const toLine = (kind: (typeof asked)[number]) => (path: string) =>
   `${kind} ${path.replaceAll("\\", "\\\\").replaceAll("\n", "\\n").replaceAll(unknown, standIn)}\n`;
 
-function readAnswers(output: string): (readonly string[])[] {
-  const answers: (readonly string[])[] = [];
-  let fields: string[] = [];
-  for (const field of output.split("\0").slice(0, -1)) {
-    if (field !== "") fields.push(field.replaceAll(standIn, unknown));
-    else {
-      answers.push(fields);
-      fields = [];
-    }
-  }
-  return answers;
-}
-
-function toEntry([kind, size]: readonly string[]): DiskEntry | undefined {
+function toEntry([kind, size]: Answer): DiskEntry | undefined {
   switch (kind) {
     case "file":
     case "program":

@@ -137,6 +137,11 @@ export class SshClient {
     return result;
   }
 
+  /** Runs a script of our own that answers its input as it arrives. */
+  talk(connection: SshConnection, script: string, options: RemoteOptions): Promise<RemoteResult> {
+    return this.start(connection, inAnyShell(script), options);
+  }
+
   /** Asks the server once for each way to sign in. */
   account(connection: SshConnection): Promise<Account> {
     const { port, identityFile } = connection;

@@ -6,7 +6,8 @@ import type { Surroundings } from "../guard/permission.ts";
 import { type Attachment, addAttachment } from "./add-attachment.ts";
 import { type HostKeys, scanHostKeys } from "./host-keys.ts";
 import { LeftoverCommands } from "./leftover-commands.ts";
-import { remoteDisk } from "./remote-disk.ts";
+import type { QuestionSession } from "./question-session.ts";
+import { diskSession, remoteDisk } from "./remote-disk.ts";
 import { remoteExecutors } from "./remote-executors.ts";
 import { SshClient } from "./ssh-client.ts";
 import { SshConnectionError } from "./ssh-failure.ts";
@@ -19,6 +20,7 @@ const timeoutMs = 20_000;
 export class SshRemote {
   private readonly client: SshClient;
   private readonly leftovers: LeftoverCommands;
+  private readonly disks = new Map<string, QuestionSession>();
   /** The host keys found by each connection's last test, until the person trusts them. */
   private readonly scanned = new Map<string, { readonly keys: HostKeys; readonly at: number }>();
 
@@ -86,6 +88,13 @@ cd -- "$1" 2>/dev/null && pwd -P`;
   /** What the guard needs to judge one call of an agent there. */
   async surroundings(connection: SshConnection): Promise<Required<Surroundings>> {
     const { home } = await this.client.account(connection);
-    return { home, readDisk: remoteDisk(this.client, connection, home) };
+    const key = JSON.stringify(connection);
+    const session = this.disks.get(key) ?? diskSession(this.client, connection);
+    this.disks.set(key, session);
+    return { home, readDisk: remoteDisk(session, home) };
+  }
+
+  dispose(): void {
+    for (const session of this.disks.values()) session.dispose();
   }
 }
