@@ -1,9 +1,13 @@
 import { mkdir, mkdtemp, realpath, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { scriptedServer } from "../../agent/mcp/testing/mcp-servers.ts";
+import { toolContext } from "../../agent/testing/test-folder.ts";
 import { StandInDesktop } from "../../desktop/testing/stand-in.ts";
+import { isProcessAlive } from "../../shared/node/is-process-alive.ts";
 import { openTestStore } from "../core/store/testing/open-test-store.ts";
+import { McpServerManager } from "../engine/mcp/mcp-server-manager.ts";
 import { writeFiles } from "../workspace/git/testing/temporary-repository.ts";
 import { projectHandlers } from "./projects.ts";
 import { createConfirm } from "./support/confirm.ts";
@@ -20,8 +24,11 @@ async function openProjects({ isRunning = false } = {}) {
   const relinked: string[][] = [];
   const running: { readonly id: string; readonly projectPath: string }[] = [];
   const stopped: string[] = [];
+  const mcp = new McpServerManager({ settings, home, version: "1" });
+  onTestFinished(() => mcp.dispose());
   const handlers = projectHandlers({
     settings,
+    mcp,
     desktop,
     mainWindow,
     dialogs: createFileDialogs(desktop, mainWindow, {}),
@@ -37,7 +44,7 @@ async function openProjects({ isRunning = false } = {}) {
   });
   const project = join(home, "app");
   await mkdir(project, { recursive: true });
-  return { handlers, settings, desktop, window, home, project, relinked, running, stopped };
+  return { handlers, settings, mcp, desktop, window, home, project, relinked, running, stopped };
 }
 
 test("a folder is added once, with the instructions that it brings along", async () => {
@@ -241,6 +248,34 @@ test.each([
     handlers.saveProjectEnvironment({ path: project, setupScript: undefined, actions }),
   ).rejects.toThrow(message);
   expect(desktop.messages).toEqual([]);
+});
+
+test("the MCP servers of a project run only for it, and are removed with it and their secrets", async () => {
+  const { handlers, settings, mcp, project } = await openProjects();
+  await settings.addProject(project);
+  const server = {
+    transport: "stdio",
+    enabled: true,
+    command: process.execPath,
+    args: [scriptedServer],
+  } as const;
+  await settings.upsertMcpServer({ ...server, name: "everywhere", scope: "global", enabled: false });
+  const own = {
+    ...server,
+    name: "own",
+    scope: "project",
+    projectPath: project,
+    secrets: { TOKEN: "x" },
+  } as const;
+  const { id } = await settings.upsertMcpServer(own);
+  expect(await mcp.statuses()).toMatchObject([{ name: "everywhere" }]);
+
+  const tools = await mcp.toolsForProject(project, project);
+  const pid = Number(await tools.find(({ name }) => name.endsWith("pid"))?.execute({}, toolContext()));
+  expect(isProcessAlive(pid)).toBe(true);
+  expect(await handlers.removeProject(project)).toMatchObject({ mcpServers: [{ name: "everywhere" }] });
+  expect(isProcessAlive(pid)).toBe(false);
+  expect(settings.mcpSecrets(id)).toEqual({});
 });
 
 test("tasks of a project that is removed don't go on unseen", async () => {

@@ -5,6 +5,7 @@ import { moveProjectKeys } from "../../shared/settings/move-project-keys.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { Engine } from "../engine/engine.ts";
+import type { McpServerManager } from "../engine/mcp/mcp-server-manager.ts";
 import { requireFolder } from "../workspace/files/file-errors.ts";
 import { findInstructions } from "../workspace/files/find-instructions.ts";
 import { suggestChecks } from "../workspace/files/suggest-checks.ts";
@@ -17,11 +18,12 @@ import { saveEnvironment, saveLintLoop } from "./support/project-commands.ts";
 export interface ProjectServices extends ProjectPicker {
   readonly settings: SettingsStore;
   readonly engine: Pick<Engine, "relinkProjectThreads" | "runningThreads" | "stopThread">;
+  readonly mcp: Pick<McpServerManager, "dropObsoleteServers">;
   readonly confirm: Confirm;
 }
 
 export function projectHandlers(services: ProjectServices): Handlers<"projects"> {
-  const { settings, engine } = services;
+  const { settings, engine, mcp } = services;
   /** A project on a server has no folder here. */
   const isHere = (path: string) => {
     const project = settings.getProject(path);
@@ -64,6 +66,7 @@ export function projectHandlers(services: ProjectServices): Handlers<"projects">
       const running = engine.runningThreads().filter(({ projectPath }) => projectPath === path);
       await Promise.all(running.map(({ id }) => engine.stopThread(id)));
       await settings.removeProject(path);
+      await mcp.dropObsoleteServers();
       return settings.publicSettings();
     },
 

@@ -5,6 +5,7 @@ import type { SshConnection } from "../../shared/projects/ssh.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { Engine } from "../engine/engine.ts";
+import type { McpServerManager } from "../engine/mcp/mcp-server-manager.ts";
 import { isInvalidRemotePath } from "../workspace/ssh/ssh-arguments.ts";
 import type { SshRemote } from "../workspace/ssh/ssh-remote.ts";
 import type { FileDialogs } from "./support/file-dialogs.ts";
@@ -13,6 +14,7 @@ export interface SshServices {
   readonly settings: SettingsStore;
   readonly ssh: SshRemote;
   readonly engine: Pick<Engine, "reconnectRemote">;
+  readonly mcp: Pick<McpServerManager, "dropObsoleteServers">;
   readonly dialogs: Pick<FileDialogs, "pickPath">;
   readonly mainWindow: () => DesktopWindow | undefined;
   readonly home: string;
@@ -22,6 +24,7 @@ export function sshHandlers({
   settings,
   ssh,
   engine,
+  mcp,
   dialogs,
   mainWindow,
   home,
@@ -38,6 +41,7 @@ export function sshHandlers({
     },
     async sshRemove(connectionId) {
       await settings.removeSshConnection(connectionId);
+      await mcp.dropObsoleteServers();
       return settings.publicSettings();
     },
     sshTest: async (connectionId) => ({ test: await ssh.test(findConnection(connectionId)) }),

@@ -28,6 +28,14 @@ export interface ProjectStore {
   approveRuleProject(path: string): Promise<void>;
 }
 
+/** The MCP servers of other projects go with them, as no page would list them and their secrets. */
+export const keepOnly = (projects: readonly ProjectEntry[], { current }: SettingsDocument) => ({
+  projects,
+  mcpServers: current.mcpServers.filter(
+    ({ projectPath }) => projectPath === undefined || projects.some(({ path }) => path === projectPath),
+  ),
+});
+
 export function createProjectStore(document: SettingsDocument): ProjectStore {
   const projects = () => document.current.projects;
   const getProject = (path: string) => projects().find((project) => project.path === path);
@@ -82,7 +90,12 @@ export function createProjectStore(document: SettingsDocument): ProjectStore {
       return true;
     },
     removeProject: (path) =>
-      document.change({ projects: projects().filter((project) => project.path !== path) }),
+      document.change(
+        keepOnly(
+          projects().filter((project) => project.path !== path),
+          document,
+        ),
+      ),
     setProjectInstructions: (path, instructions) =>
       update(path, {
         instructions: instructions.trim() === "" ? undefined : instructions.slice(0, maxProjectInstructions),

@@ -5,6 +5,7 @@ import {
   validateSshConnection,
 } from "../../../shared/projects/ssh.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { keepOnly } from "./projects.ts";
 import { replaceEntry } from "./replace-entry.ts";
 import type { SettingsDocument } from "./settings-document.ts";
 
@@ -40,9 +41,10 @@ export function createSshConnectionStore(document: SettingsDocument): SshConnect
     },
     async removeSshConnection(id) {
       const { sshConnections, projects } = document.current;
+      const others = projects.filter((project) => project.remote?.connectionId !== id);
       await document.change({
         sshConnections: sshConnections.filter((entry) => entry.id !== id),
-        projects: projects.filter((project) => project.remote?.connectionId !== id),
+        ...keepOnly(others, document),
       });
     },
   };

@@ -49,8 +49,8 @@ export class McpServerManager {
   }
 
   /**
-   * With a project: the global servers and its own. Without one: all. Reconnects every server, or only the one
-   * with the given id.
+   * The global servers and those of the given project. Reconnects every server, or only the one with the given
+   * id.
    */
   async statuses(
     projectPath?: string,
@@ -58,18 +58,17 @@ export class McpServerManager {
   ): Promise<readonly McpServerStatus[]> {
     const { settings } = this.options;
     const all = settings.mcpServers();
-    const obsolete = [...this.links.keys()].filter((id) => !settings.getMcpServer(id)?.enabled);
-    await Promise.all(obsolete.map((id) => this.dropServer(id)));
+    await this.dropObsoleteServers();
 
     const own = all.filter((server) => projectPath !== undefined && server.projectPath === projectPath);
     const ownNames = new Set(own.map(({ name }) => name.toLowerCase()));
-    const shown = all.filter((server) => !projectPath || server.scope === "global" || own.includes(server));
+    const shown = all.filter((server) => server.scope === "global" || own.includes(server));
     return Promise.all(
       shown.map(async (server): Promise<McpServerStatus> => {
         const { id, name, scope } = server;
         const { tools, ...state } = await this.list(
           id,
-          this.folderOf(projectPath ?? server.projectPath),
+          this.folderOf(projectPath),
           reconnect === true || reconnect === id,
         );
         return {
@@ -110,6 +109,12 @@ export class McpServerManager {
 
   readonly originOf = (toolName: string, projectPath?: string): McpToolOrigin | undefined =>
     this.origins.get(`${projectPath}\0${toolName}`) ?? this.origins.get(toolName);
+
+  /** Ends the servers that have been removed or switched off. */
+  async dropObsoleteServers(): Promise<void> {
+    const obsolete = [...this.links.keys()].filter((id) => !this.options.settings.getMcpServer(id)?.enabled);
+    await Promise.all(obsolete.map((id) => this.dropServer(id)));
+  }
 
   async dropServer(id: string): Promise<void> {
     const closing = this.links.get(id)?.close();
