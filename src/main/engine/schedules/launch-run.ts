@@ -7,6 +7,7 @@ import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
 import type { ThreadPatch } from "../../../shared/threads/requests.ts";
 import type { ThreadUsage } from "../../../shared/threads/thread.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
+import { hasCommits } from "../../workspace/git/run-git.ts";
 import type { Engine } from "../engine.ts";
 
 const fallbackRunBudgetUsd = 1;
@@ -54,7 +55,8 @@ export async function launchRun(
   }
 
   const { path: projectPath, remote } = project;
-  const place = remote ? { remote } : { useWorktree: defaultWorktree };
+  // As for tasks that are started by hand, only a repository with a commit can have worktrees.
+  const place = remote ? { remote } : { useWorktree: defaultWorktree && (await hasCommits(projectPath)) };
   const threadId = await engine.startThread({ ...message, ...place, projectPath, budgetUsd });
   const title = translate("core.scheduler.threadTitle", { name });
   await changeThread(engine, threadId, { title, unread: true });

@@ -71,6 +71,8 @@ test("a due time starts one task, whoever else asks at that moment, and is gone 
     {},
     { replies: [costing(0.25)] },
   );
+  // The folder is no repository, so the task works in the folder itself.
+  await settings.setPreferences({ defaultWorktree: true });
   await makeDue(1_000);
   const [, , byHand] = await Promise.all([
     scheduler.runDue("tick"),
