@@ -10,6 +10,7 @@ import type { ScheduleRun, ScheduleSettings } from "../../../shared/settings/sch
 import { fetchModels } from "../../core/gateway/fetch-models.ts";
 import { openTestStore } from "../../core/store/testing/open-test-store.ts";
 import type { SystemNotice } from "../../core/system/notices.ts";
+import { hostScript, scriptedAgent } from "../local-agents/testing/open-agent-engine.ts";
 import { openTestEngine, type TestEngineOptions } from "../testing/open-test-engine.ts";
 import { Scheduler } from "./scheduler.ts";
 
@@ -229,6 +230,18 @@ test("a used-up plan skips a run, but not one of a local agent, whose model stay
   await settings.upsertSchedule({ ...settings.getSchedule(id), modelId: "local:codex" });
   expect(await scheduler.runNow(id)).toEqual({ skippedReason: "Not installed." });
   expect(startThread.mock.calls).toMatchObject([[{ modelId: "local:codex" }]]);
+});
+
+test("what a run of a local agent cost is not known", async () => {
+  const host = hostScript;
+  const env = { PATH: "/usr/bin:/bin", LOG: "/dev/null" };
+  const launchSpec = async () => ({ kind: "adapter", host, script: scriptedAgent, env }) as const;
+  const { scheduler, id, latest } = await openScheduler(
+    { modelId: "local:codex", prompt: "[]" },
+    { agentPrograms: { launchSpec } },
+  );
+  await scheduler.runNow(id);
+  expect(await latest("done")).toMatchObject({ costUsd: null });
 });
 
 test("the history keeps the latest thirty runs", async () => {
