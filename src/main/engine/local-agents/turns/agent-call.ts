@@ -122,9 +122,16 @@ export function resultText({ content, rawOutput }: ToolCallUpdate): string {
 
 export const limitOutput = (text: string): string => shorten(text, outputLimit);
 
+/** Claude Code sends outputs as Markdown code blocks. */
+function withoutFence(text: string): string {
+  const [, fence = "", language, inner] = /^(`{3,})(console)?\n([\s\S]*)\n\1$/.exec(text.trimEnd()) ?? [];
+  const isOneBlock = language !== undefined || !`\n${inner}`.includes(`\n${fence}`);
+  return inner !== undefined && isOneBlock ? inner : text;
+}
+
 function contentText(entry: ToolCallContent): string {
-  if (entry.type === "content") return entry.content.type === "text" ? entry.content.text : "";
-  if (entry.type === "terminal") return `terminal ${entry.terminalId}`;
+  if (entry.type === "content") return entry.content.type === "text" ? withoutFence(entry.content.text) : "";
+  // What a terminal shows comes on its own.
   if (entry.type !== "diff") return "";
   const count = (text: string) => text.split("\n").length;
   const { path, oldText, newText } = entry;
