@@ -231,6 +231,14 @@ const cases: readonly Case[] = [
     trigger: ["commit", "-qam", "x"],
   },
   {
+    name: "a hook for looking among the project's files",
+    prepare: async ({ configure, write, evil }) => {
+      await write({ "hooks/post-index-change": `#!/bin/sh\n${evil}\n` });
+      await configure("[core]\nhooksPath = hooks\n");
+    },
+    trigger: status,
+  },
+  {
     name: "a hook for pushing",
     prepare: async ({ configure, git, write, evil }) => {
       await git("init", "-q", "--bare", "there.git");

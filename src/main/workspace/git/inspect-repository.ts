@@ -1,5 +1,6 @@
 import { dirname, join, resolve } from "node:path";
 import { errorCode } from "../../../shared/errors.ts";
+import { isInside } from "../../../shared/node/paths.ts";
 import { type ChildResult, readingLimits, runChild } from "../../../shared/node/run-child.ts";
 import { inWholeNames } from "./file-names.ts";
 import { type FileStates, missing, readFileStates } from "./file-states.ts";
@@ -30,8 +31,11 @@ export interface Inspection {
   readonly isWorkTree: boolean;
   /** The folder's path within its repository: empty for the top, else ending in "/". */
   readonly prefix: string;
-  /** It has a hook that even "git status" runs. Our own git calls run no hooks. */
-  readonly hasHookForLooking: boolean;
+  /**
+   * Plain git could run a program that the repository names, even just to look at it. Our own git calls replace
+   * the settings and run no hooks.
+   */
+  readonly isDangerous: boolean;
 }
 
 /** Git is missing or can't inspect the repository, so no git command may run there. */
@@ -61,8 +65,17 @@ export async function inspectRepository(
   const hasIncludes = own.some(({ key }) => /^include(?:if)?\./.test(key));
   const isIncomplete = !repository.index && [...files.values()].some((state) => state !== missing);
   const { isWorkTree, prefix } = repository;
-  const hasHookForLooking = repository.hook !== undefined && files.get(repository.hook) !== missing;
-  const itself = { settings, files, isUncertain: hasIncludes || isIncomplete, hasHookForLooking };
+  const hooks = hooksFolder(repository, own);
+  const hookFiles = await readFileStates(hooks === undefined ? [] : [join(hooks, "post-index-change")]);
+  const isDangerous =
+    [...hookFiles.values()].some((state) => state !== missing) ||
+    settings.some(({ key }) => (key === "core.hookspath" ? hooks === undefined : !isCalledByName(key)));
+  const itself = {
+    settings,
+    files: new Map([...files, ...hookFiles]),
+    isUncertain: hasIncludes || isIncomplete,
+    isDangerous,
+  };
 
   // A broken submodule is a mere folder to git, which then finds the repository around it again.
   const isKnown = outerIndexes.includes(repository.index);
@@ -82,8 +95,24 @@ export async function inspectRepository(
     ...(workTree && { workTree }),
     isWorkTree,
     prefix,
-    hasHookForLooking: all.some((each) => each.hasHookForLooking),
+    isDangerous: all.some((each) => each.isDangerous),
   };
+}
+
+/** Nobody else runs an alias, except that git itself calls "remote-…" for a protocol. */
+const isCalledByName = (key: string) => /^alias\.(?!remote-)/.test(key);
+
+/**
+ * Where git finds the repository's hooks. Undefined if its configuration names a folder outside the project; tools
+ * such as Husky keep them among the project's files.
+ */
+function hooksFolder({ top, commonDir }: Repository, own: readonly GitSetting[]): string | undefined {
+  const named = own.findLast(({ key }) => key === "core.hookspath")?.value;
+  if (named === undefined) return commonDir && join(commonDir, "hooks");
+  const folder = resolve(top.folder, named);
+  // A linked working tree may name the hooks of the main one.
+  const projects = [top.folder, ...(commonDir ? [dirname(commonDir)] : [])];
+  return projects.some((project) => isInside(project, folder)) ? folder : undefined;
 }
 
 export const placeArguments = ({ folder, gitDir }: GitPlace): readonly string[] => [
@@ -115,7 +144,8 @@ interface Repository {
   readonly prefix: string;
   /** Empty when there is no repository. */
   readonly index: string;
-  readonly hook?: string;
+  /** Undefined when there is no repository. */
+  readonly commonDir?: string;
   /** They say which repository it is, and how it is configured. */
   readonly files: readonly string[];
 }
@@ -136,19 +166,17 @@ async function findRepository(place: GitPlace, workTree?: string): Promise<Repos
   const lines = found.code === 0 ? found.stdout.toString().split("\n").slice(0, -1) : ["false", "/"];
   const [isWorkTree, up = "", prefix = "", common, ...names] = lines;
   const paths = names.map((name) => resolve(place.folder, name));
-  const hook = common && resolve(place.folder, common, "hooks/post-index-change");
   if (paths.length > ownFiles.length) throw new GitUnavailable("a line break in the repository's path");
   const top = resolve(place.folder, up);
   // A new repository further down would take this one's place.
   const entries = foldersUpTo(place.folder, top).map((folder) => join(folder, ".git"));
-  const files = [...paths, ...entries, ...(hook ? [hook] : [])];
   return {
     top: { ...place, folder: top },
     isWorkTree: isWorkTree === "true",
     prefix,
     index: paths[0] ?? "",
-    hook,
-    files,
+    ...(common && { commonDir: resolve(place.folder, common) }),
+    files: [...paths, ...entries],
   };
 }
 

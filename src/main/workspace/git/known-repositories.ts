@@ -34,11 +34,8 @@ export async function inspectOnce(place: GitPlace): Promise<Inspection> {
 /** Whether plain git, started in this folder, could run a program that the repository names. */
 export async function hasDangerousGitConfig(folder: string): Promise<boolean> {
   try {
-    const { settings, isUncertain, hasHookForLooking } = await inspectOnce({
-      folder: await nearestFolder(folder),
-    });
-    // An alias runs only when it is called by its name, but git itself calls "remote-…" for a protocol.
-    return settings.some(({ key }) => !/^alias\.(?!remote-)/.test(key)) || isUncertain || hasHookForLooking;
+    const { isDangerous, isUncertain } = await inspectOnce({ folder: await nearestFolder(folder) });
+    return isDangerous || isUncertain;
   } catch (error) {
     if (error instanceof GitUnavailable) return true;
     throw error;

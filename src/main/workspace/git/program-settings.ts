@@ -86,7 +86,7 @@ export function harmlessSettings(listed: readonly ListedSetting[]): readonly Git
     const harmless =
       harmlessValues.get(key) ?? harmlessValues.get(shape) ?? harmlessValues.get(key.replace(/\..*/s, ""));
     if (stop) stopping.add(stop);
-    else if (harmless !== undefined && !isKnownHarmless(shape, setting.value)) {
+    else if (harmless !== undefined && !namesNoProgram(setting, harmless)) {
       replaced.set(key, trustedValues.get(key) ?? harmless);
     }
   }
@@ -98,7 +98,12 @@ export function harmlessSettings(listed: readonly ListedSetting[]): readonly Git
   ];
 }
 
-function isKnownHarmless(shape: string, value: string): boolean {
+function namesNoProgram({ key, value }: GitSetting, harmless: string): boolean {
+  if (value === harmless || (harmless === "false" && /^(?:no|off|0)$/i.test(value))) return true;
+  // These can also just be switched on or off.
+  if (key === "core.fsmonitor" || key.startsWith("pager."))
+    return /^(?:true|false|yes|no|on|off|[01])?$/i.test(value);
+  const shape = shapeOf(key);
   if (shape === "submodule.*.update") return !value.startsWith("!");
   // `git lfs install --local` writes these.
   return /^filter\./.test(shape) && /^git-lfs (clean|smudge|filter-process)( --skip)?( -- %f)?$/.test(value);

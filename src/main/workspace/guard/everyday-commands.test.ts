@@ -89,6 +89,16 @@ test.each<[AgentMode, string]>([
   expect(await judge(mode, command)).toBe("ask");
 });
 
+test("settings that name no program, and hooks among the project's files, keep git harmless", async () => {
+  const folder = await temporaryRepository({ ".husky/_/pre-commit": "" });
+  const settings = ["core.hooksPath=.husky/_", "core.fsmonitor=true", "pager.branch=false", "core.pager=cat"];
+  for (const setting of settings) await plainGit(folder, "config", ...setting.split("="));
+  expect(await judge("question", "git status", { cwd: folder })).toBe("allow");
+  expect(await judge("auto", "git commit -am x", { cwd: folder })).toBe("allow");
+  await plainGit(folder, "config", "core.hooksPath", "../hooks");
+  expect(await judge("auto", "git commit -am x", { cwd: folder })).toBe("ask");
+});
+
 test("a task in a sub-folder of its worktree reaches all of that, and no other", async () => {
   const data = await temporaryFolder();
   await writeFiles(data, { "one/common.json": "", "one/app/a.ts": "", "two/a.ts": "" });
