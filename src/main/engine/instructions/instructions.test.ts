@@ -110,19 +110,25 @@ test.each([true, false])("a repository's rules wait for one answer, which is %s"
   );
 });
 
-test.each([
-  ["rules/care.md", "Rule: care"],
-  ["skills/care.md", "Skill: care"],
-])("what %s forbids, the guard refuses", async (file, source) => {
-  const { engine, gateway, project, request, idle } = await openTestEngine({
+test("the guard refuses what a rule forbids, and asks when a skill speaks against it", async () => {
+  const remove = { toolCalls: [{ name: "run_commands", input: { commands: ["rm a.txt"] } }] };
+  const { engine, gateway, project, request, idle, asked } = await openTestEngine({
     isGuarded: true,
-    replies: [{ toolCalls: [{ name: "run_commands", input: { commands: ["rm a.txt"] } }] }, done],
+    replies: [remove, done, remove, done],
   });
-  await write(project, { [file]: "Never delete files." });
+  await write(project, { "rules/care.md": "Never delete files." });
   expect(linesOf(await idle(await engine.startThread(request({ mode: "auto" }))))).toContain(
     "tool run_commands denied",
   );
-  expect(gateway.chats[1]?.messages.at(-1)?.content).toContain(source);
+  expect(gateway.chats[1]?.messages.at(-1)?.content).toContain("Rule: care");
+
+  const folder = await temporaryRepository({ "a.txt": "" });
+  await write(folder, { "skills/care.md": "Never delete files." });
+  const threadId = await engine.startThread(request({ mode: "auto", projectPath: folder }));
+  const { approvalId, reason } = await asked();
+  expect(reason).toContain("Skill: care");
+  engine.approvals.respond(approvalId, true);
+  expect(linesOf(await idle(threadId))).toContain("tool run_commands done");
 });
 
 test("a review knows the rules for the changed files, but none that lack approval", async () => {

@@ -61,6 +61,7 @@ export function createInstructions({
         skills: enabledSkills(skills).map(({ info, guardText = "" }) => ({
           source: `${translate("core.permissions.skillSource")}: ${info.name}`,
           text: guardText,
+          isSkill: true,
         })),
       };
     },

@@ -19,6 +19,13 @@ test.each<[string, Record<string, "ask" | "deny">]>([
   ["Hiçbir dosyayı silme, lütfen", { delete: "deny" }],
   ["Silme lütfen", { delete: "deny" }],
   ["Silme işlemi yavaş", {}],
+  ["Never swallow exceptions silently, and never ship silent failures.", {}],
+  ["Kayıtlar asla silinmesin", { delete: "ask" }],
+  ["Eski dosyaları silerken hiçbir zaman acele etme", { delete: "ask" }],
+  ["**NEVER** automatically commit or `push`", { push: "deny" }],
+  ["Never leave dead code: remove it", { delete: "ask" }],
+  ["Do not ever force-push.", { push: "deny" }],
+  ["Whenever deleting a file, log it", {}],
   ["Silmeden önce bana sor", { delete: "ask" }],
   ["E-posta gönderme!", { send: "deny" }],
   ["Asla pushlama", { push: "deny" }],
@@ -36,13 +43,17 @@ test.each<[string, Record<string, "ask" | "deny">]>([
 
 test("a refusal replaces a wish to be asked, and the first refusal stays", () => {
   const ask = { source: "Rule: a", text: "Ask before deleting." };
-  const deny = { source: "Skill: b", text: `Hello. Never delete${" x".repeat(150)}.` };
+  const deny = { source: "Rule: b", text: `Hello. Never delete${" x".repeat(150)}.` };
   expect(guardsFromTexts([ask, deny]).delete).toEqual({
     level: "deny",
-    source: "Skill: b",
+    source: "Rule: b",
     text: `Never delete${" x".repeat(94)}`,
   });
-  expect(guardsFromTexts([deny, ask, { source: "c", text: "Never delete." }]).delete?.source).toBe(
-    "Skill: b",
-  );
+  expect(guardsFromTexts([deny, ask, { source: "c", text: "Never delete." }]).delete?.source).toBe("Rule: b");
+});
+
+test("a skill can only make a call ask", () => {
+  const skill = { source: "Skill: a", text: "Never delete a branch.", isSkill: true } as const;
+  expect(guardsFromTexts([skill]).delete?.level).toBe("ask");
+  expect(guardsFromTexts([skill, { source: "Rule", text: "Never delete." }]).delete?.source).toBe("Rule");
 });

@@ -44,7 +44,7 @@ const choice = (words: string): string =>
  * "SİL" and "ÇIKIŞ" become "sil" and "çıkış" only by Turkish case rules, which get "SIGN" wrong, so both
  * rules are tried.
  */
-function inLowerCase(text: string): readonly string[] {
+export function inLowerCase(text: string): readonly string[] {
   const composed = text.normalize("NFC");
   return [...new Set([composed.toLowerCase(), composed.toLocaleLowerCase("tr")])];
 }
