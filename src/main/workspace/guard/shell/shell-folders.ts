@@ -84,14 +84,7 @@ export class ShellFolders {
   }
 
   private isThere(folder: string): boolean {
-    const { cwd, disk } = this.place;
-    return (
-      hasWildcard(folder) ||
-      this.made.has(folder) ||
-      disk.entry(folder)?.kind === "folder" ||
-      // The folders of a server can't be looked up here.
-      disk.entry(cwd) === undefined
-    );
+    return hasWildcard(folder) || this.made.has(folder) || this.place.disk.entry(folder)?.kind === "folder";
   }
 }
 
