@@ -46,7 +46,9 @@ test.each([
   ["image/webp", Buffer.from("RIFF1234WEBP")],
   [
     "image/svg+xml",
-    Buffer.from(`\ufeff<?xml version="1.0"?> <!-- a --> ${svg('<use href = "#a" fill="url( #b)"/>')}\n`),
+    Buffer.from(
+      `\ufeff<?xml version="1.0"?> <!-- a --> ${svg('<image href = "data:image/png;base64,AA"/>')}\n`,
+    ),
   ],
 ])("a logo is recognised as %s", (type, bytes) => expect(sniffLogoType(bytes)).toBe(type));
 
@@ -60,6 +62,9 @@ test.each<readonly [string, Buffer]>([
     '<use xlink:href="//example.com"/>',
     '<g fill="url(a.svg)"/>',
     "<style>@import 'a'</style>",
+    '<use href="#a"/>',
+    '<g mask="&#117;rl(#a)"/>',
+    "<style>g { mask: \\75 rl(#a) }</style>",
   ].map((content) => ["logo_unsafe", svg(content)] as const),
 ])("logo %# is refused with %s", (code, bytes) => expect(() => sniffLogoType(bytes)).toThrow(code));
 

@@ -21,7 +21,8 @@ export function sniffLogoType(bytes: Buffer): "image/png" | "image/webp" | "imag
   if (head.startsWith("RIFF") && head.slice(8) === "WEBP") return "image/webp";
   const text = isUtf8(bytes) ? bytes.toString().toLowerCase() : "";
   if (!isSvg(text)) throw new ThemeFieldError("logo", "logo_type");
-  if (activeContent.some((pattern) => pattern.test(text))) throw new ThemeFieldError("logo", "logo_unsafe");
+  const plain = decodeCharacters(text);
+  if (activeContent.some((pattern) => pattern.test(plain))) throw new ThemeFieldError("logo", "logo_unsafe");
   return "image/svg+xml";
 }
 
@@ -37,12 +38,25 @@ function isSvg(text: string): boolean {
   return /^<svg[\s>]/.test(rest) && rest.endsWith("</svg>");
 }
 
+/** Reads "&#117;rl" and, as style sheets have it, "\75rl" as "url". */
+const decodeCharacters = (text: string): string =>
+  text
+    .replace(/&#(\d+);/g, characterOf(10))
+    .replace(/&#x([\da-f]+);/g, characterOf(16))
+    .replace(/\\([\da-f]{1,6})\s?/g, characterOf(16));
+
+const characterOf = (radix: number) => (written: string, digits: string) => {
+  const code = Number.parseInt(digits, radix);
+  return code <= 0x10ffff ? String.fromCodePoint(code).toLowerCase() : written;
+};
+
+/** Nor may it refer to its own parts: those that use each other many times over would block the window. */
 const activeContent = [
   /<!doctype|<!entity/,
-  /<\s*(?:script|foreignobject|iframe|embed|object|audio|video|animate|set|handler|listener)\b/,
+  /<\s*(?:[\w.-]+:)?(?:script|foreignobject|iframe|embed|object|audio|video|animate|set|handler|listener)\b/,
   /\son[\w-]*\s*=/,
   /javascript\s*:/,
-  /href\s*=(?![\s"']*(?:#|data:image\/(?:png|webp|jpeg|gif);))/,
-  /url\((?![\s"']*#)/,
+  /href\s*=(?![\s"']*data:image\/(?:png|webp|jpeg|gif);)/,
+  /url\(/,
   /@import/,
 ];

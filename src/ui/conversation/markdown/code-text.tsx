@@ -1,6 +1,7 @@
 import { useContext } from "react";
 import { ExternalLinkIcon } from "../../base/controls/icons.tsx";
 import { LongCode } from "./long-code.tsx";
+import { InsideLink } from "./markdown-link.tsx";
 import styles from "./markdown-view.module.css";
 import { isTarget, OpenTargetContext, openTitle } from "./open-target.ts";
 
@@ -8,7 +9,8 @@ import { isTarget, OpenTargetContext, openTitle } from "./open-target.ts";
 export function CodeText({ text }: { readonly text: string }) {
   const { openNamed } = useContext(OpenTargetContext);
   const target = text.trim();
-  if (!isTarget(target)) return <LongCode text={text} />;
+  const isInside = useContext(InsideLink);
+  if (isInside || !isTarget(target)) return <LongCode text={text} />;
   return (
     <button
       type="button"

@@ -16,6 +16,8 @@ test.each([
   ["data:text/html,x", ""],
   ["ftp://example.org", ""],
   ["vscode://file/x", ""],
+  ["main.test.ts:12", "main.test.ts:12"],
+  ["tel:12", ""],
 ])("the address %j of a link becomes %j", (address, expected) => {
   expect(linkUrlPolicy(address)).toBe(expected);
 });
@@ -38,12 +40,16 @@ test.each([
   ["src/a.ts", { path: "src/a.ts" }],
   ["./src/a.ts#L12-L20", { path: "src/a.ts", line: 12 }],
   ["docs/my notes.md#usage", { path: "docs/my notes.md" }],
+  ["src/a.ts:12", { path: "src/a.ts", line: 12 }],
+  ["a.ts:12:5", { path: "a.ts", line: 12 }],
+  ["/work/app/src/a.ts:12-20", { path: "src/a.ts", line: 12 }],
+  ["/work/app/src/a.ts", undefined],
   ["/tmp/a.ts", undefined],
   ["~/a.ts", undefined],
   ["file:///tmp/a.ts", undefined],
   ["mailto:ada@example.org", undefined],
 ])("the link %j names the project file %j", (address, expected) => {
-  expect(projectFileOf(address)).toEqual(expected);
+  expect(projectFileOf(address, "/work/app")).toEqual(expected);
 });
 
 test("the path of a file address is shown decoded", () => {
@@ -55,4 +61,5 @@ test("the path of a file address is shown decoded", () => {
 test("only pictures are inlined", () => {
   expect(isInlinedPicture("data:image/png;base64,AA==")).toBe(true);
   expect(isInlinedPicture("data:text/html,<script>")).toBe(false);
+  expect(isInlinedPicture("data:image/svg+xml,<svg/>")).toBe(false);
 });

@@ -1,9 +1,12 @@
+/** Such as "main.ts:12", which looks like an address with a scheme. */
+const fileAndLine = /^[\w-][\w.-]*\.[a-z]\w*:\d+(?:[:-]\d+)?$/i;
+
 /** The address that a link of an answer may have; empty when it may have none. */
 export function linkUrlPolicy(address: string): string {
   const trimmed = address.trim();
   if (/^(?:https?:|mailto:|file:|#)/i.test(trimmed)) return trimmed;
   const path = decodePath(trimmed);
-  return /^[a-z][a-z\d+.-]*:/i.test(path) ? "" : path;
+  return /^[a-z][a-z\d+.-]*:/i.test(path) && !fileAndLine.test(path) ? "" : path;
 }
 
 /** The Markdown parser percent-encodes blanks and non-ASCII letters, under which no file would be found. */
@@ -15,6 +18,9 @@ function decodePath(path: string): string {
   }
 }
 
-/** A picture that came with the text itself. Nothing is ever loaded to show one. */
+/**
+ * A picture whose address holds the picture itself. An SVG is not drawn: a few hundred bytes of it, which
+ * use each other many times over, would block the window for good.
+ */
 export const isInlinedPicture = (address: string): boolean =>
-  /^data:image\/(?:png|jpeg|gif|webp|avif|bmp|svg\+xml)[;,]/i.test(address.trim());
+  /^data:image\/(?:png|jpeg|gif|webp|avif|bmp)[;,]/i.test(address.trim());

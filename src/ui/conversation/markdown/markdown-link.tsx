@@ -5,7 +5,7 @@ import styles from "./markdown-view.module.css";
 import { isWebAddress, OpenTargetContext, openTitle } from "./open-target.ts";
 
 /** A link holds no other link, whatever stands in its text. */
-const InsideLink = createContext(false);
+export const InsideLink = createContext(false);
 
 export interface MarkdownLinkProps {
   readonly href?: string | undefined;

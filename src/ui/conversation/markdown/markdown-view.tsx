@@ -6,12 +6,14 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { UndoMovesControl } from "../tools/undo-moves-control.tsx";
 import { CodeBlock } from "./code-block.tsx";
 import { CodeText } from "./code-text.tsx";
+import { isTooIntricate } from "./is-too-intricate.ts";
 import { KeepSelection } from "./keep-selection.tsx";
 import { isInlinedPicture, linkUrlPolicy } from "./link-url-policy.ts";
 import { MarkdownLink } from "./markdown-link.tsx";
 import { MarkdownPicture } from "./markdown-picture.tsx";
 import styles from "./markdown-view.module.css";
 import { splitMarkdown } from "./split-markdown.ts";
+import { addDirections, hasRightToLeft } from "./text-direction.ts";
 
 /** The output of the file moves whose undo chip belongs to the message around it. */
 export const UndoOutputContext = createContext<string | undefined>(undefined);
@@ -19,7 +21,7 @@ export const UndoOutputContext = createContext<string | undefined>(undefined);
 /** An answer or a plan of an agent. Raw markup in it stays text. */
 export const MarkdownView = memo(function MarkdownView({ text }: { readonly text: string }) {
   return (
-    <div className={styles.markdown} dir="auto">
+    <div className={styles.markdown} dir="ltr">
       <KeepSelection>
         {splitMarkdown(text).map((block, index) =>
           block.kind === "code" ? (
@@ -47,10 +49,14 @@ const footnotes: Options["remarkRehypeOptions"] = {
 const transformUrl: Options["urlTransform"] = (address, attribute) =>
   attribute === "src" && isInlinedPicture(address) ? address : linkUrlPolicy(address);
 
+const directions: Options["rehypePlugins"] = [addDirections];
+
 const TextBlock = memo(function TextBlock({ text }: { readonly text: string }) {
+  if (isTooIntricate(text)) return <p className={styles.asWritten}>{text}</p>;
   return (
     <Markdown
       remarkPlugins={plugins}
+      rehypePlugins={hasRightToLeft(text) ? directions : undefined}
       remarkRehypeOptions={footnotes}
       urlTransform={transformUrl}
       components={components}
@@ -72,7 +78,11 @@ const components: Components = {
     const text = (code && textOf(code)) ?? "";
     return <CodeBlock text={text.replace(/\n$/, "")} language={languageOf(code)} />;
   },
-  p: ({ node, children }) => <Paragraph node={node}>{children}</Paragraph>,
+  p: ({ node, dir, children }) => (
+    <Paragraph node={node} dir={dir}>
+      {children}
+    </Paragraph>
+  ),
   input: ({ checked = false }) => (
     <input
       type="checkbox"
@@ -82,9 +92,9 @@ const components: Components = {
       aria-label={translate(checked ? "panel.thread.taskListDone" : "panel.thread.taskListOpen")}
     />
   ),
-  table: ({ children }) => (
+  table: ({ children, dir }) => (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table is scrolled with the keyboard too
-    <div className={styles.table} tabIndex={0}>
+    <div className={styles.table} tabIndex={0} dir={dir}>
       <table>{children}</table>
     </div>
   ),
@@ -92,19 +102,21 @@ const components: Components = {
 
 function Paragraph({
   node,
+  dir,
   children,
 }: {
   readonly node: Element | undefined;
+  readonly dir: string | undefined;
   readonly children?: ReactNode;
 }) {
   const output = useContext(UndoOutputContext);
   const parts = node?.children.filter((child) => child.type !== "text" || child.value.trim() !== "") ?? [];
   const [only] = parts;
   if (!output || parts.length !== 1 || only?.type !== "element" || only.tagName !== "a") {
-    return <p>{children}</p>;
+    return <p dir={dir}>{children}</p>;
   }
   return (
-    <p className={styles.linkRow}>
+    <p className={styles.linkRow} dir={dir}>
       {children}
       <UndoMovesControl output={output} form="chip" />
     </p>

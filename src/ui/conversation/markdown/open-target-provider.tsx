@@ -41,10 +41,11 @@ export function OpenTargetProvider(props: OpenTargetProviderProps) {
       {asked !== undefined && (
         <LocalFileDialog
           target={asked}
+          isOfProject={projectFileOf(asked, root) !== undefined}
           onCancel={() => setAsked(undefined)}
           onConfirm={async () => {
             setAsked(undefined);
-            const file = projectFileOf(asked);
+            const file = projectFileOf(asked, root);
             if (file) openFile(file.path, file.line);
             else await open(asked);
           }}
@@ -58,6 +59,7 @@ const marker = "\0";
 
 function LocalFileDialog(props: {
   readonly target: string;
+  readonly isOfProject: boolean;
   onConfirm(): Promise<unknown>;
   onCancel(): void;
 }) {
@@ -66,7 +68,7 @@ function LocalFileDialog(props: {
   const [title = "", ...paragraphs] = t("panel.thread.confirmLocalFile", { path: marker }).split("\n\n");
   const path = <bdi dir="ltr">{showHiddenCharacters(fileUrlToPath(props.target))}</bdi>;
   // The note about other applications is not true of a file that opens in the editor.
-  const shown = projectFileOf(props.target) ? [marker] : paragraphs;
+  const shown = props.isOfProject ? [marker] : paragraphs;
   return (
     <ConfirmDialog
       title={title}

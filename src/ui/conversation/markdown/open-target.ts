@@ -33,13 +33,20 @@ export function fileUrlToPath(target: string): string {
   }
 }
 
-/** The file that a relative link such as "src/a.ts#L12" names; undefined for any other address. */
+/**
+ * The file of the working folder that a link names: relative, as in "src/a.ts#L12" and "src/a.ts:12:5", or by
+ * its whole path if that comes with a line. Undefined for any other address.
+ */
 export function projectFileOf(
   address: string,
+  root?: string,
 ): { readonly path: string; readonly line?: number } | undefined {
-  if (/^(?:[a-z][a-z\d+.-]*:|[/#]|~\/)/i.test(address)) return undefined;
-  const [, path = "", line] = /^(?:\.\/)?([^#?]*)(?:#L(\d+))?/.exec(address) ?? [];
-  return { path, ...(line && { line: Number(line) }) };
+  const [, path = "", afterColon, afterHash] =
+    /^([^#?]*?)(?::(\d+)(?:[:-]\d+)?)?(?:[#?](?:L(\d+))?.*)?$/.exec(address) ?? [];
+  const line = Number(afterColon ?? afterHash);
+  if (line && root && path.startsWith(`${root}/`)) return { path: path.slice(root.length + 1), line };
+  if (/^(?:[a-z][a-z\d+.-]*:|[/#]|~\/|$)/i.test(path)) return undefined;
+  return { path: path.replace(/^\.\//, ""), ...(line && { line }) };
 }
 
 export const openTitle = (target: string): string =>

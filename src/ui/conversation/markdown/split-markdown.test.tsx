@@ -30,6 +30,10 @@ test.each([
   ["indented code", "text\n\n    a\n\n    b\n\nafter"],
   ["a table and a quote", "| a | b |\n| - | - |\n| 1 | 2 |\n\n> quoted\n\n> again"],
   ["references", "See [the notes][n].\n\nAnd [n] here.\n\n[n]: https://example.org/notes"],
+  [
+    "references whose address has a line of its own",
+    "See [The  Notes].\n\n[the notes]:\n  https://example.org",
+  ],
   ["footnotes", "One[^1].\n\nTwo[^2].\n\n[^1]: first\n\n[^2]: second"],
   ["Windows line breaks", "one\r\n\r\n```js\r\nx\r\n```\r\n\r\ntwo"],
 ])("%s mean the same in blocks as in one piece", (_, text) => {

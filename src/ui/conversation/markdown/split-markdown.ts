@@ -8,14 +8,15 @@ export type MarkdownBlock =
 
 const fence = /^( {0,3})(`{3,}(?=[^`]*$)|~{3,})\s*(.*)$/;
 const listItem = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?:\s|$)/;
-const linkDefinition = /^ {0,3}\[[^\]^][^\]]*\]:\s*\S.*$/;
+/** The address may stand on the next line. */
+const linkDefinition = /^ {0,3}\[([^\]^][^\]]*)\]:\s*(\S.*)?$/;
 const footnote = /^ {0,3}\[\^[^\]]+\]:/m;
 
 export function splitMarkdown(text: string): readonly MarkdownBlock[] {
   // Footnotes are numbered over the whole text.
   if (text.includes("[^") && footnote.test(text)) return [{ kind: "text", text }];
   const blocks: MarkdownBlock[] = [];
-  const definitions: string[] = [];
+  const definitions = new Map<string, string>();
   let lines: string[] = [];
   let isAfterBlank = false;
   let isList = false;
@@ -62,17 +63,27 @@ export function splitMarkdown(text: string): readonly MarkdownBlock[] {
     if (inner?.[1]) innerFence = closingFence(inner[1], "\\s*");
     if (lines.every((earlier) => earlier === "")) isList = listItem.test(line);
     else if (listItem.test(line)) isList = true;
-    if (linkDefinition.test(line)) definitions.push(line);
+    const [, label, address = all[index + 1]?.trim()] = linkDefinition.exec(line) ?? [];
+    if (label && address && !definitions.has(nameOf(label))) {
+      definitions.set(nameOf(label), `[${label}]: ${address}`);
+    }
     lines.push(line);
   }
   close();
-  if (definitions.length === 0) return blocks;
+  if (definitions.size === 0) return blocks;
   // A reference finds its address only in the text that it is parsed with.
-  const addresses = `\n\n${definitions.join("\n")}`;
-  return blocks.map((block) =>
-    block.kind === "text" && block.text.includes("[") ? { ...block, text: block.text + addresses } : block,
-  );
+  return blocks.map((block) => {
+    if (block.kind === "code") return block;
+    const names = new Set(
+      Array.from(block.text.matchAll(/\[([^[\]]+)\]/g), ([, label = ""]) => nameOf(label)),
+    );
+    const used = [...names].flatMap((name) => definitions.get(name) ?? []);
+    return used.length > 0 ? { ...block, text: [block.text, "", ...used].join("\n") } : block;
+  });
 }
+
+/** References may differ from their definition in case and blanks. */
+const nameOf = (label: string): string => label.trim().toLowerCase().replace(/\s+/g, " ");
 
 const closingFence = (marks: string, indent = " {0,3}") =>
   new RegExp(`^${indent}${marks[0] === "~" ? "~" : "`"}{${marks.length},}\\s*$`);
