@@ -112,6 +112,9 @@ test("a skill, rules and a hook from the settings reach a task", async ({
   await settings.getByLabel("Rule body").fill("Write short sentences.");
   await settings.getByRole("button", { name: "Create" }).click();
   await settings.getByText("@house-style").waitFor();
+  await writeFile(join(folder, "AGENTS.md"), "Not imported.");
+  await settings.getByRole("button", { name: "Import CLAUDE.md" }).click();
+  await page.getByText("No CLAUDE.md found in this project folder.").waitFor();
   expect(await findBarriers(page)).toEqual([]);
   // Both clicks come before either is saved.
   await settings.getByRole("switch", { name: /^(one|two) enabled/ }).evaluateAll((switches) => {

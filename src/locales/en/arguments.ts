@@ -336,6 +336,7 @@ export interface MessageArguments {
   "settings.system.quickChatOpen.conflictGlobal": { key: Text };
   "settings.system.quickChatOpen.conflictQuick": { key: Text; reason: Text };
   "settings.fixes.rules.importTruncated": { file: Text; total: Text; limit: Text };
+  "settings.fixes.rules.fileMissing": { file: Text };
   "settings.managed.activeDesc": { count: number };
   "settings.managed.checkedAt": { when: Text };
   "settings.localAgents.testAria": { agent: Text };

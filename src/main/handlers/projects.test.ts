@@ -69,6 +69,16 @@ test("a folder is added once, with the instructions that it brings along", async
   expect(settings.projects()).toHaveLength(1);
 });
 
+test("an instruction file that is a link to the project's other one can be imported", async () => {
+  const { handlers, settings, project } = await openProjects();
+  await settings.addProject(project);
+  await writeFile(join(project, "AGENTS.md"), "Be brief.");
+  await symlink("AGENTS.md", join(project, "CLAUDE.md"));
+  const found = { sourceFile: "CLAUDE.md", content: "Be brief." };
+  expect(await handlers.detectProjectInstructions(project, "CLAUDE.md")).toMatchObject(found);
+  expect(await handlers.detectProjectInstructions(project, undefined)).not.toHaveProperty("otherFiles");
+});
+
 test("folders that hold more than a project are refused, also through a link", async () => {
   const { handlers, settings, desktop, home } = await openProjects();
   await symlink(home, join(home, "link"));

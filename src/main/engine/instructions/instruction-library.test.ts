@@ -73,6 +73,12 @@ test("links are followed in the home folder, where installers make them, but not
   const rules = async () => (await library.rules(project)).filter(({ name }) => name === "style");
   expect(await rules()).toMatchObject([{ warning: refused }, { scope: "global", body: "Be brief." }]);
 
+  // The window tells by this path that the file belongs to the project.
+  await symlink(project, `${project}-link`);
+  expect(await library.rules(`${project}-link`)).toContainEqual(
+    expect.objectContaining({ filePath: join(`${project}-link`, ".tavrino/rules/other.md") }),
+  );
+
   expect(await library.updateRule({ key: "global:style.md", mode: "manual" })).toBe(await realpath(rule));
   expect(await rules()).toMatchObject([{ warning: refused }, { mode: "manual" }]);
 });

@@ -30,7 +30,7 @@ export async function listRules(
   const root = project?.isLocal ? project.path : undefined;
   const scan = (path: string, scope: RuleScope) =>
     scans.scan(path, { role: scope, followsLinks: scope === "global" }, (entry, folder) =>
-      scanEntry(folder, entry, scope, scope === "global" ? undefined : root),
+      scanEntry(folder, join(path, entry.name), entry, scope, scope === "global" ? undefined : root),
     );
   const scanWithLegacy = async (base: string, scope: RuleScope) => {
     const [own, legacy] = await Promise.all([
@@ -86,6 +86,7 @@ function instructionsRule(project: RuleQuery["project"]): readonly RuleInfo[] {
 
 async function scanEntry(
   folder: FolderReader,
+  path: string,
   entry: Dirent,
   scope: RuleScope,
   projectPath?: string,
@@ -108,7 +109,6 @@ async function scanEntry(
     warning,
   });
 
-  const path = join(folder.realPath, entry.name);
   const link = entry.isSymbolicLink() ? await folder.followLink(path) : undefined;
   if (link?.kind === "own") return undefined;
   if (link?.kind === "unusable") return unusable(link.reason);

@@ -21,7 +21,8 @@ export async function findInstructions(
   const chosen = found.find(({ name }) => wanted === undefined || name === wanted);
   if (!chosen) return undefined;
   const { name, text } = chosen;
-  const otherFiles = found.flatMap((other) => (other === chosen ? [] : other.name));
+  // Often one is a link to the other.
+  const otherFiles = found.filter((other) => other.text !== text).map((other) => other.name);
   return {
     projectPath,
     sourceFile: name,

@@ -14,8 +14,15 @@ export function ImportButtons({ projectPath, onImported }: ImportButtonsProps) {
   const { toast } = useSettings();
 
   const importFile = async (fileName: InstructionFileName) => {
-    const found = await window.orvane.detectProjectInstructions(projectPath, fileName);
-    if (!found) return toast("warn", t("settings.rules.noAgentsToast"));
+    const { orvane } = window;
+    const found = await orvane.detectProjectInstructions(projectPath, fileName);
+    if (!found) {
+      const hasOther = (await orvane.detectProjectInstructions(projectPath)) !== null;
+      const missing = hasOther
+        ? t("settings.fixes.rules.fileMissing", { file: fileName })
+        : t("settings.rules.noAgentsToast");
+      return toast("warn", missing);
+    }
     const file = found.sourceFile;
     const answer = await window.orvane.rulesCreate({
       scope: "project",
