@@ -7,6 +7,7 @@ import { type JSONRPCMessage, JSONRPCMessageSchema } from "@modelcontextprotocol
 import spawn from "cross-spawn";
 import { errorCode, errorMessage } from "../../shared/errors.ts";
 import { endGroupWithUs } from "../../shared/node/end-with-us.ts";
+import { findProgram } from "../../shared/node/find-program.ts";
 import { endProcessTree, signalGroup, turnToStart } from "../../shared/node/run-child.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import { floodFailure, McpFailure, maxMessageBytes } from "./mcp-failure.ts";
@@ -14,6 +15,9 @@ import type { StdioAddress, TransportEvents } from "./mcp-transport.ts";
 
 /** For ending at the end of its input, as the protocol asks, and then for ending at SIGTERM. */
 const graceMs = { afterInput: 300, afterSignal: 1_000 };
+
+/** Most servers are started by "npx", which is a ".cmd" file. */
+const startableEndings = [".com", ".exe", ".bat", ".cmd"];
 
 const hasGroups = process.platform !== "win32";
 
@@ -46,11 +50,15 @@ export class StdioTransport implements Transport {
     await stat(cwd).catch(() => {
       throw new McpFailure(translate("core.mcp.failures.folderMissing", { folder: cwd }));
     });
+    const environment = { ...getDefaultEnvironment(), ...env };
+    const program = await findProgram(command, environment, { endings: startableEndings }).catch((error) => {
+      throw startFailure(command, error);
+    });
     await turnToStart();
     if (this.closing) throw new McpFailure(translate("core.mcp.failures.closed"));
-    const child = spawn(command, args, {
+    const child = spawn(program, args, {
       cwd,
-      env: { ...getDefaultEnvironment(), ...env },
+      env: environment,
       detached: hasGroups,
       windowsHide: true,
     });

@@ -2,8 +2,9 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { pipeline, Readable } from "node:stream";
 import { setImmediate } from "node:timers/promises";
 import { errorCode } from "../errors.ts";
-import { taskkillArgs } from "../system/shell-commands.ts";
+import { taskkillArgs, windowsProgram } from "../system/shell-commands.ts";
 import { endGroupWithUs } from "./end-with-us.ts";
+import { findProgram } from "./find-program.ts";
 
 export interface ChildOptions {
   readonly cwd?: string;
@@ -50,9 +51,10 @@ export async function runChild(
   options: ChildOptions = {},
 ): Promise<ChildResult> {
   const { signal, timeoutMs, onOutput, onStdout, maxBytes = defaultMaxBytes } = options;
+  const program = await findProgram(file, options.env);
   await turnToStart();
   return new Promise((resolve, reject) => {
-    const child = spawn(file, args, {
+    const child = spawn(program, args, {
       cwd: options.cwd,
       env: options.env,
       stdio: [options.input === undefined ? "ignore" : "pipe", "pipe", "pipe"],
@@ -144,7 +146,10 @@ export function endProcessTree(child: Pick<ChildProcess, "pid">, delayMs = killD
   const { pid } = child;
   if (pid === undefined) return;
   if (process.platform === "win32") {
-    spawn("taskkill", taskkillArgs(pid), { stdio: "ignore", windowsHide: true });
+    spawn(windowsProgram("taskkill.exe", process.env), taskkillArgs(pid), {
+      stdio: "ignore",
+      windowsHide: true,
+    });
     return;
   }
   signalGroup(pid, "SIGTERM");

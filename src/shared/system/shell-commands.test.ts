@@ -8,6 +8,9 @@ test("a command line reaches the shell of its system as it was typed", () => {
     detached: false,
     windowsVerbatimArguments: true,
   });
+  expect(shellCommandSpec("ls", "win32", { SYSTEMROOT: "C:\\Windows" }).bin).toBe(
+    "C:\\Windows\\System32\\cmd.exe",
+  );
   expect(shellCommandSpec("ls", "darwin")).toMatchObject({
     bin: "/bin/zsh",
     args: ["-lc", "ls"],

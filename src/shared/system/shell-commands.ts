@@ -2,6 +2,16 @@ import type { Platform } from "./platform.ts";
 
 type Environment = Readonly<Record<string, string | undefined>>;
 
+/** Windows tells no letter cases apart in the names of variables, but a copy of the environment does. */
+export const variableOf = (env: Environment, name: string): string | undefined =>
+  env[name] ?? Object.entries(env).find(([key]) => key.toUpperCase() === name.toUpperCase())?.[1];
+
+/** A program of Windows itself. For its bare name, Windows would first look in the working folder. */
+export function windowsProgram(name: string, env: Environment): string {
+  const root = variableOf(env, "SystemRoot") || variableOf(env, "windir");
+  return root ? `${root.replace(/[\\/]+$/, "")}\\System32\\${name}` : (name.split("\\").at(-1) ?? name);
+}
+
 export interface ShellCommand {
   readonly bin: string;
   readonly args: readonly string[];
@@ -18,7 +28,7 @@ export function shellCommandSpec(
 ): ShellCommand {
   if (platform === "win32") {
     return {
-      bin: env.ComSpec || "cmd.exe",
+      bin: variableOf(env, "ComSpec") || windowsProgram("cmd.exe", env),
       // With /s only the outer quotes go, and quotes inside the command line stay as they are.
       args: ["/d", "/s", "/c", `"${commandLine}"`],
       detached: false,
@@ -47,16 +57,10 @@ export function terminalShellCommand({
 }): { readonly file: string; readonly args: readonly string[] } {
   const chosen = preferred.trim();
   if (platform === "win32") {
-    const file = chosen || windowsPowerShellPath(env);
+    const file = chosen || windowsProgram("WindowsPowerShell\\v1.0\\powershell.exe", env);
     return { file, args: interactiveShellArgs(file) };
   }
   return { file: chosen || env.SHELL || defaultShell(platform), args: ["-l"] };
-}
-
-function windowsPowerShellPath(env: Environment): string {
-  const root = env.SystemRoot || env.windir;
-  if (!root) return "powershell.exe";
-  return `${root.replace(/[\\/]+$/, "")}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`;
 }
 
 function interactiveShellArgs(file: string): readonly string[] {

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { untilAborted } from "../../../agent/until-aborted.ts";
+import { findProgram } from "../../../shared/node/find-program.ts";
 import { type LendingClipboard, lendClipboard } from "./clipboard-loans.ts";
 import { Connection, type FailureTexts, HelperEndedError } from "./connection.ts";
 
@@ -24,7 +25,7 @@ export async function startHelperProcess(helper: HelperProcess, signal: AbortSig
   const [program, ...args] = helper.command;
   // In a group of its own, Ctrl+C in our terminal reaches neither it nor the programs that it has opened.
   // It needs no watcher: when we are gone, its input ends, and so does it.
-  const child = spawn(program, args, {
+  const child = spawn(await findProgram(program, helper.env), args, {
     env: helper.env,
     windowsHide: true,
     detached: process.platform !== "win32",

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
-import { access, constants, stat } from "node:fs/promises";
 import type { IPty } from "@lydell/node-pty";
 import type { UpdateMessage } from "../../../bridge/updates.ts";
+import { canExecute, findProgram } from "../../../shared/node/find-program.ts";
 import type { Preferences } from "../../../shared/settings/preferences.ts";
-import { isBareCommandName, terminalShellCommand } from "../../../shared/system/shell-commands.ts";
+import { terminalShellCommand } from "../../../shared/system/shell-commands.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { requireFolder } from "../files/file-errors.ts";
 import { endSession } from "./end-session.ts";
@@ -59,12 +59,12 @@ export class Terminals {
       env: process.env,
       preferred: terminalShell,
     });
-    await requireExecutable(file);
+    const program = await findShell(file);
     // The shell itself would fail silently.
     await requireFolder(folder);
     // It takes a while to load, and many never open a terminal.
     const { spawn } = await import("@lydell/node-pty");
-    const pty = spawn(file, [...args], {
+    const pty = spawn(program, [...args], {
       name: "xterm-256color",
       cols: 100,
       rows: 24,
@@ -178,13 +178,8 @@ export class Terminals {
   }
 }
 
-async function requireExecutable(shell: string): Promise<void> {
-  if (process.platform === "win32" && isBareCommandName(shell)) return;
-  const isExecutable = await access(shell, constants.X_OK)
-    .then(() => stat(shell))
-    .then(
-      (status) => status.isFile(),
-      () => false,
-    );
-  if (!isExecutable) throw new Error(translate("core.terminal.shellNotExecutable", { shell }));
+async function findShell(shell: string): Promise<string> {
+  const program = await findProgram(shell).catch(() => undefined);
+  if (program && (await canExecute(program))) return program;
+  throw new Error(translate("core.terminal.shellNotExecutable", { shell }));
 }

@@ -2,12 +2,13 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { compareVersions } from "../../../../shared/compare-versions.ts";
 import { errorCode } from "../../../../shared/errors.ts";
+import { canExecute } from "../../../../shared/node/find-program.ts";
 import { localAgentCatalog } from "../../../../shared/system/local-agent-catalog.ts";
 import type { LocalAgentId, LocalAgentRuntime } from "../../../../shared/system/local-agents.ts";
 import type { AgentLaunchSpec } from "../protocol/agent-process.ts";
 import { type CodexRelease, codexProgramIn, platformKey } from "./codex-releases.ts";
 import { downloadCodex, downloadedCodexProgram } from "./download-codex.ts";
-import { canExecute, type ProgramSearch, spawnArguments } from "./program-search.ts";
+import { type ProgramSearch, spawnArguments } from "./program-search.ts";
 import { parseAgentVersion } from "./read-status.ts";
 
 export interface AgentProgramsOptions {

@@ -1,9 +1,9 @@
 import { mkdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
+import { canExecute } from "../../../../shared/node/find-program.ts";
 import { runChild } from "../../../../shared/node/run-child.ts";
 import { downloadFile } from "../../../core/download-file.ts";
 import { type CodexRelease, codexProgramIn } from "./codex-releases.ts";
-import { canExecute } from "./program-search.ts";
 
 export interface CodexDownload {
   readonly release: CodexRelease;

@@ -1,7 +1,8 @@
-import { access, constants, stat } from "node:fs/promises";
 import { delimiter, dirname, isAbsolute, join } from "node:path";
+import { canExecute, findInFolders } from "../../../../shared/node/find-program.ts";
 import { runChild } from "../../../../shared/node/run-child.ts";
 import type { Platform } from "../../../../shared/system/platform.ts";
+import { windowsProgram } from "../../../../shared/system/shell-commands.ts";
 
 export interface ProgramSearchOptions {
   readonly env: NodeJS.ProcessEnv;
@@ -81,10 +82,8 @@ export class ProgramSearch {
   private async search(name: string): Promise<string | null> {
     const { folders, loginShell } = this.options;
     const names = this.platform === "win32" ? [`${name}.exe`, `${name}.cmd`] : [name];
-    for (const folder of new Set(folders.filter(isAbsolute))) {
-      for (const path of names.map((each) => join(folder, each))) if (await canExecute(path)) return path;
-    }
-    if (!loginShell) return null;
+    const installed = await findInFolders(folders, names);
+    if (installed || !loginShell) return installed ?? null;
     // Only standard output counts: an interactive shell without a terminal complains on the other stream.
     const output = await this.run(loginShell, ["-ilc", `command -v ${name}`]);
     const path = output?.code === 0 ? output.stdout.split("\n").at(-1) : undefined;
@@ -92,17 +91,10 @@ export class ProgramSearch {
   }
 }
 
-export const canExecute = (path: string): Promise<boolean> =>
-  access(path, constants.X_OK)
-    .then(() => stat(path))
-    .then(
-      (status) => status.isFile(),
-      () => false,
-    );
-
 /** Windows starts the ".cmd" files that npm installs only through its shell. The arguments must need no quotes. */
 export function spawnArguments(program: string, args: readonly string[], platform: Platform) {
   if (platform !== "win32" || !/\.cmd$/i.test(program)) return { file: program, args: [...args] };
   const line = `""${program}" ${args.join(" ")}"`;
-  return { file: "cmd.exe", args: ["/d", "/s", "/c", line], windowsVerbatimArguments: true };
+  const file = windowsProgram("cmd.exe", process.env);
+  return { file, args: ["/d", "/s", "/c", line], windowsVerbatimArguments: true };
 }

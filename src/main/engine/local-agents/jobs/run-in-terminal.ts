@@ -1,5 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { isGroupAlive } from "../../../../shared/node/end-with-us.ts";
+import { findProgram } from "../../../../shared/node/find-program.ts";
 import { endProcessTree } from "../../../../shared/node/run-child.ts";
 
 export interface TerminalCommand {
@@ -21,10 +22,13 @@ const endDelayMs = 250;
 /** Returns whether the command ended by itself with the exit code 0. */
 export async function runInTerminal(command: TerminalCommand): Promise<boolean> {
   const { file, args, cwd, signal } = command;
-  const { spawn } = await import("@lydell/node-pty");
+  const [{ spawn }, program] = await Promise.all([
+    import("@lydell/node-pty"),
+    findProgram(file, command.env),
+  ]);
   signal.throwIfAborted();
   const env = { ...command.env, TERM: terminal.name, TERM_PROGRAM: "Tavrino" };
-  const pty = spawn(file, [...args], { ...terminal, cwd, env });
+  const pty = spawn(program, [...args], { ...terminal, cwd, env });
   let ending: Promise<void> | undefined;
   const end = () => {
     ending = endGroup(pty.pid);
