@@ -1,6 +1,6 @@
 import { once } from "node:events";
 import type { ServerResponse } from "node:http";
-import { setTimeout as wait } from "node:timers/promises";
+import { setImmediate as endOfTurn, setTimeout as wait } from "node:timers/promises";
 
 /** What a request is answered with. */
 export interface Reply {
@@ -120,7 +120,11 @@ export async function sendAnswer(
   if (left === 0) {
     if (reply.breakBy === "silence") return undefined;
     if (reply.breakBy === "half-line") response.end(end.slice(0, end.length / 2));
-    else response.socket?.destroySoon();
+    else {
+      // What was written reaches the socket only at the end of this turn.
+      await endOfTurn();
+      response.socket?.destroySoon();
+    }
     return undefined;
   }
   response.write(end);
