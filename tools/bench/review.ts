@@ -6,8 +6,11 @@ import { startDriving } from "../../tests/support/driving.ts";
 import type { Measurement } from "../bench.ts";
 import { frameTime } from "./support/frame-time.ts";
 import { median } from "./support/median.ts";
+import { windowBlocks } from "./support/window-blocks.ts";
 
 const fileCount = 500;
+/** As a formatter or a code generator leaves behind. */
+const manyCount = 5_500;
 const rounds = 5;
 
 const source = (isChanged: boolean) =>
@@ -40,9 +43,34 @@ export async function measure(): Promise<readonly Measurement[]> {
     }
   };
   await page.getByText(`${fileCount} files pending`).hover();
+  const scrolling = await frameTime(page, "scrolling the review", scroll);
+
+  const manyPaths = Array.from(
+    { length: manyCount },
+    (_, index) => `new/part-${index % 50}/module-${index}.ts`,
+  );
+  await createProject(folder, Object.fromEntries(manyPaths.map((path) => [path, "one\n"])));
+  await Promise.all(manyPaths.map((path) => writeFile(join(folder, path), "two\n")));
+  const opening = await windowBlocks(page, async () => {
+    await page.getByRole("button", { name: "Refresh" }).click();
+    await page.getByText(/^5.?500 files pending/).hover();
+  });
+  const scrollingMany = await windowBlocks(page, scroll);
   return [
     { name: "review of 500 files: from the answer to usable", unit: "ms", ours: median(times), goal: 300 },
-    await frameTime(page, "scrolling the review", scroll),
+    scrolling,
+    {
+      name: `longest block: showing ${manyCount} changed files`,
+      unit: "ms",
+      ours: opening.longestMs,
+      goal: 100,
+    },
+    {
+      name: `longest block: scrolling ${manyCount} changed files`,
+      unit: "ms",
+      ours: scrollingMany.longestMs,
+      goal: 100,
+    },
   ];
 }
 

@@ -1,6 +1,8 @@
 import { lstat, readFile, readlink } from "node:fs/promises";
 import { join } from "node:path";
+import { errorCode } from "../../../shared/errors.ts";
 import type { DiffHunk, FileChange, ReviewDiff, ReviewFile } from "../../../shared/projects/changes.ts";
+import { sideBySide } from "../../../shared/side-by-side.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { decodeText, diffFormat, diffSettings, parseDiff } from "./parse-diff.ts";
 import { readChanges } from "./repository-status.ts";
@@ -22,7 +24,7 @@ export async function loadReview(folder: string): Promise<ReviewDiff | undefined
     readChanged(folder),
     listUntracked(folder),
   ]);
-  const added = await Promise.all(untracked.slice(0, maxNewFiles).map((path) => readNewFile(folder, path)));
+  const added = await sideBySide(untracked.slice(0, maxNewFiles), (path) => readNewFile(folder, path));
   return {
     isGitRepo: true,
     hasCommits: hasCommit,
@@ -72,16 +74,14 @@ async function readDiff(folder: string, ...paths: readonly string[]): Promise<Ch
 
 /** Chooses the files to leave out, so that the rest fit into one review. */
 async function findLarge(folder: string, changes: readonly FileChange[]): Promise<readonly string[]> {
-  const sized = await Promise.all(
-    changes.map(async ({ path, additions, deletions }) => {
-      const status = await lstat(join(folder, path)).catch(() => undefined);
-      const isLong = (status?.size ?? 0) > maxNewBytes;
-      return { path, lines: isLong ? maxDiffLines : additions + deletions };
-    }),
-  );
+  const sized = await sideBySide(changes, async ({ path, additions, deletions }) => {
+    const status = await lstat(join(folder, path)).catch(() => undefined);
+    const isLong = (status?.size ?? 0) > maxNewBytes;
+    return { path, lines: isLong ? maxDiffLines : additions + deletions };
+  });
   let lines = 0;
   return sized
-    .sort((one, other) => one.lines - other.lines)
+    .toSorted((one, other) => one.lines - other.lines)
     .filter((file) => {
       lines += file.lines;
       return lines >= maxDiffLines;
@@ -131,9 +131,15 @@ function measureLines(bytes: Buffer): { readonly count: number; readonly shownBy
 }
 
 async function readEntry(path: string): Promise<Buffer | "too large" | undefined> {
-  const status = await lstat(path).catch(() => undefined);
-  // Git stores a link's target path, not the content behind it.
-  if (status?.isSymbolicLink()) return readlink(path, "buffer");
-  if (!status?.isFile()) return undefined;
-  return status.size > maxNewBytes ? "too large" : readFile(path);
+  try {
+    const status = await lstat(path);
+    // Git stores a link's target path, not the content behind it.
+    if (status.isSymbolicLink()) return await readlink(path, "buffer");
+    if (!status.isFile()) return undefined;
+    return status.size > maxNewBytes ? "too large" : await readFile(path);
+  } catch (error) {
+    // It may vanish at any moment: an agent or a build is at work.
+    if (["ENOENT", "ENOTDIR"].includes(errorCode(error) ?? "")) return undefined;
+    throw error;
+  }
 }

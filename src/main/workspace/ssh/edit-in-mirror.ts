@@ -2,8 +2,8 @@ import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from "node:fs/promi
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { errorCode } from "../../../shared/errors.ts";
+import { sideBySide } from "../../../shared/side-by-side.ts";
 import type { RemoteChange, RemoteFiles } from "./remote-files.ts";
-import { sideBySide } from "./side-by-side.ts";
 
 export interface MirroredFile {
   /** Absolute, on the server. */

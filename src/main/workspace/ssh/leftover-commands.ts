@@ -1,5 +1,5 @@
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
-import { sideBySide } from "./side-by-side.ts";
+import { sideBySide } from "../../../shared/side-by-side.ts";
 import type { SshClient } from "./ssh-client.ts";
 import { SshConnectionError } from "./ssh-failure.ts";
 

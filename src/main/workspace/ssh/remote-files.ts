@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
+import { sideBySide } from "../../../shared/side-by-side.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { sideBySide } from "./side-by-side.ts";
 import type { RemoteResult, SshClient } from "./ssh-client.ts";
 
 export interface RemoteChange {

@@ -33,10 +33,12 @@ interface FileBlockProps extends FileProps {
   onOpenDiff(path: string): void;
 }
 
+export const fileHeight = ({ hunks }: ReviewFile): number =>
+  hunks.reduce((sum, hunk) => sum + hunkHeight(hunk), headAndFootPx);
+
 export const FileBlock = memo(function FileBlock(props: FileBlockProps) {
-  const height = props.file.hunks.reduce((sum, hunk) => sum + hunkHeight(hunk), headAndFootPx);
   return (
-    <WhenNear estimatedHeight={height} isEager={props.isEager}>
+    <WhenNear estimatedHeight={fileHeight(props.file)} isEager={props.isEager}>
       <FoldingFile {...props} />
     </WhenNear>
   );
@@ -44,17 +46,17 @@ export const FileBlock = memo(function FileBlock(props: FileBlockProps) {
 
 function FoldingFile({ review, file, onOpenDiff }: FileBlockProps) {
   const { t } = useLocale();
-  const [isOpen, setIsOpen] = useState(true);
   const { path, status } = file;
+  const [isOpen, setIsOpen] = useState(!review.folded.has(path));
+  const toggle = () => {
+    if (isOpen) review.folded.add(path);
+    else review.folded.delete(path);
+    setIsOpen(!isOpen);
+  };
   return (
     <section className={styles.block} aria-label={path}>
       <div className={styles.head}>
-        <button
-          type="button"
-          className={styles.fold}
-          aria-expanded={isOpen}
-          onClick={() => setIsOpen(!isOpen)}
-        >
+        <button type="button" className={styles.fold} aria-expanded={isOpen} onClick={toggle}>
           {isOpen ? <ChevronDownIcon size={13} /> : <ChevronRightIcon size={13} className="mirrored" />}
           <ChangedFile file={file} />
         </button>

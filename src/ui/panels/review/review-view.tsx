@@ -11,14 +11,22 @@ import { useStore } from "../../base/state/store.ts";
 import details from "../details/details.module.css";
 import { ActionButton, FolderTab, RefreshFolderButton } from "../details/folder-tab.tsx";
 import type { PanelHost } from "../panel.ts";
-import { FileBlock } from "./file-block.tsx";
+import { FileBlock, fileHeight } from "./file-block.tsx";
 import { Findings } from "./findings.tsx";
 import { actionKey, Review, reviewNoticeMs } from "./review.ts";
 import { countReviewChars, estimateReviewCost } from "./review-estimate.ts";
+import { WhenNear } from "./when-near.tsx";
 
 const noFiles: readonly ReviewFile[] = [];
 /** Files beyond this many, which fill the tallest window, are rendered only when scrolled near. */
 const eagerFiles = 8;
+/** Watching thousands of files for being near would hold up scrolling. */
+const groupSize = 50;
+
+const groupsOf = (files: readonly ReviewFile[]): readonly (readonly ReviewFile[])[] =>
+  Array.from({ length: Math.ceil(files.length / groupSize) }, (_, index) =>
+    files.slice(index * groupSize, (index + 1) * groupSize),
+  );
 
 interface ReviewViewProps {
   readonly host: PanelHost;
@@ -51,14 +59,24 @@ export function ReviewView({ host, onCount }: ReviewViewProps) {
       </div>
       {result && <Findings host={host} result={result} onDismiss={(id) => review.dismiss(id)} />}
       {count > 0 && <SettleAll review={review} />}
-      {files.map((file, index) => (
-        <FileBlock
-          key={file.path}
-          review={review}
-          file={file}
-          isEager={index < eagerFiles}
-          onOpenDiff={host.openDiff}
-        />
+      {groupsOf(files).map((group, groupIndex) => (
+        <WhenNear
+          // biome-ignore lint/suspicious/noArrayIndexKey: files move up into the first groups
+          key={groupIndex}
+          className={details.group}
+          estimatedHeight={group.reduce((sum, file) => sum + fileHeight(file), 0)}
+          isEager={groupIndex === 0}
+        >
+          {group.map((file, index) => (
+            <FileBlock
+              key={file.path}
+              review={review}
+              file={file}
+              isEager={groupIndex === 0 && index < eagerFiles}
+              onOpenDiff={host.openDiff}
+            />
+          ))}
+        </WhenNear>
       ))}
       {count > 0 && !diff?.hasCommits && <p className={details.note}>{t("panel.review.noCommitsYetNote")}</p>}
     </FolderTab>

@@ -35,18 +35,22 @@ export class Review {
     isReviewing: false,
     result: undefined,
   });
+  /** The files whose changes the person has folded away. Their rows may be rendered anew at any time. */
+  readonly folded = new Set<string>();
   readonly activity: FolderActivity<ReviewDiff>;
   private readonly orvane: ActivityHost["orvane"];
 
   constructor(host: ActivityHost) {
     this.orvane = host.orvane;
     this.activity = new FolderActivity(host, {
-      reset: (isNewFolder) =>
+      reset: (isNewFolder) => {
+        if (isNewFolder) this.folded.clear();
         this.store.set({
           asksRevertAll: false,
           isReviewing: false,
           ...(isNewFolder && { diff: undefined, result: undefined }),
-        }),
+        });
+      },
       read: (root) => host.orvane.getReview(root),
       show: (diff) => this.show(diff),
     });

@@ -4,11 +4,12 @@ interface WhenNearProps {
   /** In page pixels. It keeps the place until the content is drawn. */
   readonly estimatedHeight: number;
   readonly isEager: boolean;
+  readonly className?: string | undefined;
   readonly children: ReactNode;
 }
 
 /** Renders its children once scrolling brings them near. Far from the view they are not laid out or painted. */
-export function WhenNear({ estimatedHeight, isEager, children }: WhenNearProps) {
+export function WhenNear({ estimatedHeight, isEager, className, children }: WhenNearProps) {
   const element = useRef<HTMLDivElement>(null);
   const [isDrawn, setIsDrawn] = useState(isEager);
   useEffect(() => {
@@ -22,7 +23,10 @@ export function WhenNear({ estimatedHeight, isEager, children }: WhenNearProps) 
   }, [isDrawn]);
   if (!isDrawn) return <div ref={element} style={{ height: estimatedHeight }} />;
   return (
-    <div style={{ contentVisibility: "auto", containIntrinsicHeight: `auto ${estimatedHeight}px` }}>
+    <div
+      className={className}
+      style={{ contentVisibility: "auto", containIntrinsicHeight: `auto ${estimatedHeight}px` }}
+    >
       {children}
     </div>
   );

@@ -1,4 +1,4 @@
-/** A server usually takes ten commands at once over one connection. */
+/** An SSH server usually takes ten commands at once over one connection, and the disk more would not make faster. */
 const most = 8;
 
 /** Maps the values with limited concurrency. If it rejects, no call is still running. */
