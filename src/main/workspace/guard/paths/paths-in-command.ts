@@ -51,12 +51,18 @@ export function pathTexts(word: string): readonly string[] {
   // Longer than any path, or a multi-line text.
   if (word.length > 4_096 || word.includes("\n") || /^https?:\/\//i.test(word)) return [];
   if (!/^-|[=@:,<]/.test(word)) return [word];
-  const attached = /^-[^-]/.test(word) ? [word.slice(2)] : [];
+  const attached = attachedValues(word);
   const value = word.slice(word.indexOf("=") + 1);
   // Programs such as curl have wildcards of their own: "file:///a/[b-c]", "file:///a/{b,c}".
   const inAddress = pathInAddress(value)?.replace(/[[{][^\]}]*[\]}]/g, unknown) ?? [];
   const parts = [word, ...attached, ...word.split(/[=@:,<]/), value].concat(inAddress);
   return [...new Set(parts)].filter((part) => part !== "" && !part.startsWith("-") && !pathList.test(part));
+}
+
+/** In "-uf.env" the value follows after the last letter that is an option, but only the program knows which it is. */
+function attachedValues(word: string): readonly string[] {
+  const letters = /^-([a-z\d]{1,6})/i.exec(word)?.[1] ?? "";
+  return Array.from(letters, (_, index) => word.slice(index + 2));
 }
 
 /** "/a:/b", as in `docker run -v` and PATH. Each of its paths is a part of its own. */

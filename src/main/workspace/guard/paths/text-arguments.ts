@@ -15,10 +15,13 @@ export function textArgumentsOf(
   const textsOf = memoizeLatest(({ words, redirects }: ShellCommand): ReadonlySet<ShellWord> => {
     const start = programAt(words);
     const program = words[start]?.text ?? "";
-    const texts = textsIn(program, words.slice(start + 1), redirects);
+    const args = words.slice(start + 1);
+    const texts = [...textsIn(program, args, redirects), ...leftOut(program, args), ...notFound(words)];
     return new Set(texts.length > 0 && redefined(undefined)?.has(program) === false ? texts : []);
   });
-  return (word, command) => !word.glob && !word.splits && textsOf(command).has(word);
+  // A wildcard in "--exclude=*.key" finds no files, as none is called like the whole word.
+  return (word, command) =>
+    (!word.glob || word.text.startsWith("--")) && !word.splits && textsOf(command).has(word);
 }
 
 const beforeProgram = /^(?:\w+=.*|if|then|else|elif|do|while|until|!|\{|time)$/s;
@@ -86,13 +89,60 @@ function textsIn(
   }
 }
 
+const excluding = /^--(?:exclude|exclude-dir|ignore|ignore-dir|hide)(?:=|$)/;
+/** The same option of other programs, where it can be something else. */
+const shortExcluding: ReadonlyMap<string, RegExp> = new Map([
+  ["diff", /^-x$/],
+  ["fd", /^-E$/],
+  ["ls", /^-I$/],
+  ["tree", /^-I$/],
+]);
+const canExclude: ReadonlySet<string> = new Set(
+  "rsync tar gtar bsdtar grep egrep fgrep ag fd diff du ls tree".split(" "),
+);
+
+/** What the program is told to leave out. */
+function leftOut(program: string, args: readonly ShellWord[]): readonly ShellWord[] {
+  if (program === "zip") {
+    const from = args.findIndex(({ text }) => text === "-x") + 1;
+    const count = args.slice(from).findIndex(({ text }) => /^[-@]/.test(text));
+    return from === 0 ? [] : args.slice(from, count < 0 ? undefined : from + count);
+  }
+  if (program === "rg") return args.filter(({ text }) => /^(?:--i?glob=|-g)?!/.test(text));
+  if (!canExclude.has(program)) return [];
+  return args.filter(({ text }, index) => {
+    const before = args[index - 1]?.text ?? "";
+    return (
+      (excluding.test(text) && text.includes("=")) ||
+      (excluding.test(before) && !before.includes("=")) ||
+      shortExcluding.get(program)?.test(before)
+    );
+  });
+}
+
+/** The names in `find . ! -name .env`. */
+function notFound(words: readonly ShellWord[]): readonly ShellWord[] {
+  if (!words.some(({ text }) => text === "find")) return [];
+  const textAt = (index: number) => words[index]?.text ?? "";
+  return words.filter(
+    (_, index) =>
+      /^-i?(?:name|path|wholename)$/.test(textAt(index - 1)) && /^(?:!|-not)$/.test(textAt(index - 2)),
+  );
+}
+
 function textsForGit(args: readonly ShellWord[]): readonly ShellWord[] {
   const subcommand = gitSubcommand([{ text: "git", glob: false, dynamic: false, splits: false }, ...args]);
   const at = args.findIndex(({ text }) => text === subcommand);
   if (subcommand === "grep") return patternIn(args.slice(at + 1), "grep");
+  // They show and change what git knows of a file, not the file.
+  const onlyNames =
+    /^(?:check-ignore|check-attr|ls-files|status)$/.test(subcommand ?? "") ||
+    (subcommand === "rm" && args.some(({ text }) => text === "--cached"));
+  if (onlyNames) return args.slice(at + 1);
   const takesMessage = /^(?:commit|tag|merge)$/.test(subcommand ?? "");
   return [
     ...(takesMessage ? valuesOf(args, /^(?:-[anqsv]*m|--message)$/) : []),
+    ...args.filter(({ text }) => /^:(?:[!^]|\([^)]*exclude)/.test(text)),
     // What `git log` looks for.
     ...args.filter(({ text }) => /^(?:-[SG]|--grep=)/.test(text)),
   ];
