@@ -49,6 +49,13 @@ test.each<[AgentMode, string]>([
   ["auto", "ls src/*/"],
   ["auto", "ps aux | grep node"],
   ["auto", "git add . && git commit -m \"$(cat <<'END'\nFirst line\n\nMore, it's `node`\nEND\n)\""],
+  ["auto", 'git commit -qam "Add push notifications, don\'t use sudo"'],
+  ["auto", "git commit -F - <<'END'\nUse `rm`, not git clean\nEND"],
+  ["full", 'git add . && git commit -m "Stop using git clean" > log.txt'],
+  [
+    "full",
+    "gh pr create --title='Stop using git clean' --body \"$(cat <<'END'\nfind . -delete\nEND\n)\" | cat",
+  ],
   ["auto", "npm ls && echo 'now run rm -rf dist'"],
   ["auto", 'while read -r a b c; do echo "$a/$b/$c"; done < notes.txt'],
   ["auto", "cat > notes.txt <<'END'\n$ make\nEND"],
@@ -85,6 +92,9 @@ test.each<[AgentMode, string]>([
   ["full", "git checkout HEAD~1 .tavrinoignore"],
   ["full", "python3 <<'END'\nimport os\nline = 'rm -rf build'\nos.system(line)\nEND"],
   ["full", "perl -e '`rm -rf build`'"],
+  ["full", 'git commit -m "$(git clean -fd)"'],
+  ["full", 'git commit -m x; sh -c "git clean -fd"'],
+  ["full", 'git() { sh -c "$3"; }; git commit -m "git clean -fd"'],
 ])("in %s mode this still asks: %s", async (mode, command) => {
   expect(await judge(mode, command)).toBe("ask");
 });

@@ -10,8 +10,8 @@ import { writtenPaths } from "../paths/written-paths.ts";
 import { allow, allowFor, ask, askFor } from "../permission.ts";
 import { fullPath, type Place } from "../place.ts";
 import type { LocatedCommand } from "../shell/located-commands.ts";
-import { withoutQuotedDocument } from "../shell/quoted-document.ts";
 import { readCommand } from "../shell/read-command.ts";
+import { withoutMessages } from "../shell/without-messages.ts";
 import type { Check, CommandLine } from "../tool-call.ts";
 
 /** Judges the command tools, in the modes that allow changes. */
@@ -56,7 +56,7 @@ export function isRiskyIn({ text, forms, parts }: CommandLine, place: Place): bo
 
 /** In `ps aux | grep node` the second part runs no node. */
 function isRiskyBesidesReading(text: string, place: Place): boolean {
-  const segments = readCommand(withoutQuotedDocument(text));
+  const segments = readCommand(withoutMessages(text));
   const others = segments?.filter((segment) => !isReadOnlySegment(segment, place));
   return others === undefined || isRiskyCommand(others.map((segment) => segment.text).join(" | "));
 }

@@ -24,6 +24,17 @@ export function textArgumentsOf(
     (!word.glob || word.text.startsWith("--")) && !word.splits && textsOf(command).has(word);
 }
 
+/** Commit messages, and the titles and texts of pull requests. "-" stands for what the command reads. */
+export function messagesIn(line: readonly ShellCommand[]): readonly ShellWord[] {
+  const redefined = memoize(() => redefinedPrograms(line));
+  return line.flatMap(({ words }) => {
+    const start = programAt(words);
+    const program = words[start]?.text ?? "";
+    const messages = messagesOf(program, words.slice(start + 1));
+    return messages.length > 0 && redefined(undefined)?.has(program) === false ? messages : [];
+  });
+}
+
 const beforeProgram = /^(?:\w+=.*|if|then|else|elif|do|while|until|!|\{|time)$/s;
 
 /** In `find -exec grep` and `xargs -n 1 sed` the words belong to the second program. */
@@ -65,7 +76,7 @@ function textsIn(
     case "git":
       return textsForGit(args);
     case "gh":
-      return valuesOf(args, /^(?:-[tbn]|--(?:title|body|notes))$/);
+      return messagesOf(program, args);
     case "sed":
     case "perl":
       return args.filter(({ text }) => editingScript.test(text));
@@ -130,21 +141,40 @@ function notFound(words: readonly ShellWord[]): readonly ShellWord[] {
   );
 }
 
+const subcommandIn = (args: readonly ShellWord[]) =>
+  gitSubcommand([{ text: "git", glob: false, dynamic: false, splits: false }, ...args]) ?? "";
+
 function textsForGit(args: readonly ShellWord[]): readonly ShellWord[] {
-  const subcommand = gitSubcommand([{ text: "git", glob: false, dynamic: false, splits: false }, ...args]);
+  const subcommand = subcommandIn(args);
   const at = args.findIndex(({ text }) => text === subcommand);
   if (subcommand === "grep") return patternIn(args.slice(at + 1), "grep");
   // They show and change what git knows of a file, not the file.
   const onlyNames =
-    /^(?:check-ignore|check-attr|ls-files|status)$/.test(subcommand ?? "") ||
+    /^(?:check-ignore|check-attr|ls-files|status)$/.test(subcommand) ||
     (subcommand === "rm" && args.some(({ text }) => text === "--cached"));
   if (onlyNames) return args.slice(at + 1);
-  const takesMessage = /^(?:commit|tag|merge)$/.test(subcommand ?? "");
   return [
-    ...(takesMessage ? valuesOf(args, /^(?:-[anqsv]*m|--message)$/) : []),
+    ...messagesOf("git", args),
     ...args.filter(({ text }) => /^:(?:[!^]|\([^)]*exclude)/.test(text)),
     // What `git log` looks for.
     ...args.filter(({ text }) => /^(?:-[SG]|--grep=)/.test(text)),
+  ];
+}
+
+function messagesOf(program: string, args: readonly ShellWord[]): readonly ShellWord[] {
+  const input = valuesOf(args, /^(?:-F|--(?:body-|notes-)?file)$/).filter(({ text }) => text === "-");
+  if (program === "gh") {
+    return [
+      ...input,
+      ...valuesOf(args, /^(?:-[tbn]|--(?:title|body|notes))$/),
+      ...args.filter(({ text }) => /^--(?:title|body|notes)=/.test(text)),
+    ];
+  }
+  if (program !== "git" || !/^(?:commit|tag|merge|stash|notes)$/.test(subcommandIn(args))) return [];
+  return [
+    ...input,
+    ...valuesOf(args, /^(?:-[anqsv]*m|--message)$/),
+    ...args.filter(({ text }) => /^(?:-[anqsv]*m.|--message=)/s.test(text)),
   ];
 }
 

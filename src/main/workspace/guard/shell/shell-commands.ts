@@ -17,7 +17,7 @@ export const shellCommands = memoizeLatest((text: string) => readCommands({ text
 
 function readCommands({ text, previous }: ShellCode, depth: number): readonly ShellCommand[] {
   if (depth > maxDepth) return [looseCommand(text)];
-  const { commands, codes: substitutions, inputs } = new ShellReader(text, previous).readAll();
+  const { commands, codes: substitutions, inputs } = new ShellReader(text, { previous }).readAll();
   const codes = [...substitutions, ...codeInArguments(commands, inputs)];
   return codes.length === 0
     ? commands

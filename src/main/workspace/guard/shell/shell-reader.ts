@@ -22,6 +22,9 @@ export interface ShellCode {
   readonly previous: ShellCommand | undefined;
 }
 
+/** Where a word or a harmless here-document stands in the text. */
+export type SourceSpans = Map<ShellWord | ShellInput, { readonly start: number; readonly end: number }>;
+
 interface HereDocument {
   readonly words: readonly ShellWord[];
   readonly delimiter: string;
@@ -64,11 +67,16 @@ export class ShellReader {
   private readonly codes: ShellCode[] = [];
   private readonly inputs: ShellInput[] = [];
   private previous: ShellCommand | undefined;
+  private readonly spans: SourceSpans | undefined;
 
-  constructor(text: string, previous?: ShellCommand, depth = 0) {
+  constructor(
+    text: string,
+    options: { readonly previous?: ShellCommand | undefined; depth?: number; spans?: SourceSpans } = {},
+  ) {
     this.text = text;
-    this.previous = previous;
-    this.depth = depth;
+    this.previous = options.previous;
+    this.depth = options.depth ?? 0;
+    this.spans = options.spans;
   }
 
   readAll() {
@@ -194,6 +202,7 @@ export class ShellReader {
         if (program === undefined && !keyword.test(word.text)) program = word.text;
         // It compares with patterns, and looks for no files.
         if (program === "[[") word.glob = false;
+        this.spans?.set(word, { start, end: this.at });
         if (word.hasBraces) words.push(...expandBraces(word));
         else words.push(word);
       }
@@ -237,9 +246,13 @@ export class ShellReader {
       line = !isPlain && line.endsWith("\\") ? line.slice(0, -1) : "";
     }
     const document = this.text.slice(start, end);
-    this.inputs.push({ text: document, command: { words } });
-    if (isPlain || !/[$`]/.test(document)) return;
-    const inner = new ShellReader(document, this.previous, this.depth + 1);
+    const input = { text: document, command: { words } };
+    this.inputs.push(input);
+    if (isPlain || !/[$`]/.test(document)) {
+      this.spans?.set(input, { start, end });
+      return;
+    }
+    const inner = new ShellReader(document, { previous: this.previous, depth: this.depth + 1 });
     inner.readQuoted(newWord(), "");
     for (const command of inner.commands) this.commands.push(command);
     for (const code of inner.codes) this.codes.push(code);
