@@ -4,7 +4,8 @@ import { parseFrontMatter } from "./front-matter.ts";
 export interface Skill {
   readonly name: string;
   readonly description: string;
-  readonly filePath: string;
+  /** Its file as it is now; undefined if it can't be used any more. */
+  read(): Promise<string | undefined>;
   /** Holds what the instructions refer to; a skill that is a single file has none. */
   readonly folder?: string;
 }

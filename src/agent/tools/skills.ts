@@ -1,4 +1,5 @@
-import { readdir, readFile } from "node:fs/promises";
+import { readdir } from "node:fs/promises";
+import { join, relative } from "node:path";
 import { z } from "zod";
 import type { AgentTool } from "../tool.ts";
 import { shorten } from "./cut-text.ts";
@@ -26,7 +27,7 @@ export function skillsTool(skills: readonly Skill[], isFolderInReach: boolean): 
         throw new Error(`There is no skill "${name}", only ${skills.map((each) => each.name).join(", ")}.`);
       }
       // It may have been changed since the session began.
-      const parsed = parseSkillFile(await readFile(skill.filePath, "utf8"), skill.name);
+      const parsed = parseSkillFile((await skill.read()) ?? "", skill.name);
       if (parsed.problem) throw new Error(`The skill "${name}" can't be read any more.`);
       return (
         parsed.instructions + (isFolderInReach && skill.folder ? await describeFolder(skill.folder) : "")
@@ -36,8 +37,10 @@ export function skillsTool(skills: readonly Skill[], isFolderInReach: boolean): 
 }
 
 async function describeFolder(folder: string): Promise<string> {
-  const entries = await readdir(folder, { recursive: true });
-  const others = entries.filter((entry) => entry !== "SKILL.md").sort();
+  // With their types, links to folders are not followed: one could lead through the whole disk.
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const names = entries.map((entry) => relative(folder, join(entry.parentPath, entry.name)));
+  const others = names.filter((name) => name !== "SKILL.md").sort();
   const shown = others.slice(0, maxEntries).join(", ") + (others.length > maxEntries ? ", …" : "");
   return `\n\n[The folder of this skill is ${folder}${shown && `, with ${shown}`}.]`;
 }

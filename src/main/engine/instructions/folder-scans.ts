@@ -41,10 +41,13 @@ export class FolderScans<Item> {
     this.checker = checker;
   }
 
-  /** `role` tells different readings of one folder apart. A missing or unreadable folder has no items. */
+  /**
+   * `role` tells different readings of one folder apart, and `project` names the project that brings it along.
+   * A missing or unreadable folder has no items.
+   */
   async scan(
     path: string,
-    { role, followsLinks }: { readonly role: string; readonly followsLinks: boolean },
+    { role, project }: { readonly role: string; readonly project?: string },
     readEntry: (entry: Dirent, folder: FolderReader) => Promise<Item | undefined>,
   ): Promise<readonly Item[]> {
     const key = `${role} ${path}`;
@@ -59,7 +62,7 @@ export class FolderScans<Item> {
 
     this.scans.delete(key);
     if (realPath === undefined) return [];
-    const folder = new FolderReader(realPath, followsLinks);
+    const folder = new FolderReader(realPath, project && (await realpath(project)));
     // The folder's own stamp changes when an entry is added, removed or renamed.
     const listing = await folder.stamp(realPath).then(() => listFolder(realPath), ignoreSystemError);
     if (!listing) return [];
@@ -72,20 +75,22 @@ export class FolderScans<Item> {
 }
 
 /**
- * Reads regular UTF-8 files of a limited size. They may come with a repository, whose links could lead to
- * private files. Links in the person's own folders are the person's: installers make them.
+ * Reads regular UTF-8 files of a limited size. They may come with a project, whose links could lead to private
+ * files, so nothing outside of it is read. Links in the person's own folders are the person's: installers make
+ * them.
  */
 export class FolderReader {
   readonly realPath: string;
-  private readonly followsLinks: boolean;
+  /** With its links resolved. Undefined for the person's own folders. */
+  private readonly project: string | undefined;
   /** Each path that was asked for, with its stamp at that time. */
   readonly files = new Map<string, string>();
   /** False when `files` can't tell whether the same reading would give the same result. */
   isReusable = true;
 
-  constructor(realPath: string, followsLinks: boolean) {
+  constructor(realPath: string, project: string | undefined) {
     this.realPath = realPath;
-    this.followsLinks = followsLinks;
+    this.project = project;
   }
 
   /** Notes the path's present state. Call it before reading, so that a change in between is noticed. */
@@ -105,6 +110,8 @@ export class FolderReader {
         if (link.kind === "unusable") return link;
         status = await stat(path);
       }
+      // The folder itself, or one on the way, may be a link as well.
+      if (this.project && !this.mayRead(await realpath(path))) return this.refuseLink();
       if (!status.isFile()) return { kind: "missing" };
       if (status.size > maxBytes) {
         return {
@@ -130,9 +137,16 @@ export class FolderReader {
     if (target === undefined || !status)
       return { kind: "unusable", reason: translate("core.skills.errors.unreadableFile") };
     if (isInside(this.realPath, target)) return { kind: "own" };
-    return this.followsLinks
-      ? { kind: "other", path: target, status }
-      : { kind: "unusable", reason: translate("core.instructionFiles.linkOutside") };
+    return this.mayRead(target) ? { kind: "other", path: target, status } : this.refuseLink();
+  }
+
+  private mayRead(realPath: string): boolean {
+    return !this.project || (isInside(this.project, this.realPath) && isInside(this.realPath, realPath));
+  }
+
+  private refuseLink() {
+    this.isReusable = false;
+    return { kind: "unusable", reason: translate("core.instructionFiles.linkOutside") } as const;
   }
 }
 

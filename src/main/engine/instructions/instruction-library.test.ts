@@ -1,10 +1,10 @@
-import { readFile, realpath, stat, symlink, utimes, writeFile } from "node:fs/promises";
+import { mkdir, readFile, realpath, rm, stat, symlink, utimes, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { folderWith } from "../../../agent/testing/test-folder.ts";
 import { openTestStore } from "../../core/store/testing/open-test-store.ts";
 import { InstructionLibrary } from "./instruction-library.ts";
-import { enabledSkills } from "./list-skills.ts";
+import { enabledSkills, readSkill } from "./list-skills.ts";
 import { createExampleSkill, createRuleFile } from "./write-instructions.ts";
 
 type Files = Parameters<typeof folderWith>[0];
@@ -81,6 +81,32 @@ test("links are followed in the home folder, where installers make them, but not
 
   expect(await library.updateRule({ key: "global:style.md", mode: "manual" })).toBe(await realpath(rule));
   expect(await rules()).toMatchObject([{ warning: refused }, { mode: "manual" }]);
+});
+
+test("a project brings no file along that lies outside of it, not even later", async () => {
+  const { library, home, project } = await openLibrary(
+    { "notes/diary.md": "private", "notes/trip/SKILL.md": "private" },
+    { ".tavrino/skills/deploy/SKILL.md": "Tag first.", ".tavrino/skills/check.md": "Run it." },
+  );
+  const skills = enabledSkills(await library.skills(project));
+  const read = () => Promise.all(skills.map(readSkill));
+  expect(await read()).toEqual(["Run it.", "Tag first."]);
+  // Another branch may have links in their place.
+  const folder = join(project, ".tavrino/skills");
+  await rm(folder, { recursive: true });
+  expect(await read()).toEqual([undefined, undefined]);
+  await mkdir(folder);
+  await symlink(join(home, "notes/diary.md"), join(folder, "check.md"));
+  await symlink(join(home, "notes/trip"), join(folder, "deploy"));
+  expect(await read()).toEqual([undefined, undefined]);
+
+  await rm(folder, { recursive: true });
+  for (const kind of ["skills", "rules"]) {
+    await symlink(join(home, "notes"), join(project, ".tavrino", kind));
+  }
+  expect(await read()).toEqual([undefined, undefined]);
+  expect(enabledSkills(await library.skills(project))).toEqual([]);
+  expect(await library.rules(project)).toMatchObject([{ name: "diary", enabled: false, body: "" }]);
 });
 
 test("a project's skill wins over a global one and that over Claude Code's, even when switched off", async () => {

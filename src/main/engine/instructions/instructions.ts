@@ -1,7 +1,7 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import type { Instructions } from "../engine-parts.ts";
 import type { InstructionLibrary } from "./instruction-library.ts";
-import { enabledSkills } from "./list-skills.ts";
+import { enabledSkills, readSkill } from "./list-skills.ts";
 import { type ApprovalStore, type ConfirmRepoRules, RepositoryRules } from "./repository-rules.ts";
 import { rulesPromptBlock } from "./rules-prompt.ts";
 
@@ -20,9 +20,10 @@ export function createInstructions({
   const repository = new RepositoryRules(settings, confirmRepoRules);
   return {
     async skillsFor({ summary }) {
-      return enabledSkills(await library.skills(summary.projectPath)).map(
-        ({ info: { name, description, filePath }, folder }) => ({ name, description, filePath, folder }),
-      );
+      return enabledSkills(await library.skills(summary.projectPath)).map((skill) => {
+        const { name, description } = skill.info;
+        return { name, description, folder: skill.folder, read: () => readSkill(skill) };
+      });
     },
 
     async rulesFor(thread, session, occasion) {

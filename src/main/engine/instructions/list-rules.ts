@@ -28,10 +28,12 @@ export async function listRules(
 ): Promise<readonly RuleInfo[]> {
   const { home, project, readCursorRules } = query;
   const root = project?.isLocal ? project.path : undefined;
-  const scan = (path: string, scope: RuleScope) =>
-    scans.scan(path, { role: scope, followsLinks: scope === "global" }, (entry, folder) =>
-      scanEntry(folder, join(path, entry.name), entry, scope, scope === "global" ? undefined : root),
+  const scan = (path: string, scope: RuleScope) => {
+    const from = scope === "global" ? undefined : root;
+    return scans.scan(path, { role: scope, project: from }, (entry, folder) =>
+      scanEntry(folder, join(path, entry.name), entry, scope, from),
     );
+  };
   const scanWithLegacy = async (base: string, scope: RuleScope) => {
     const [own, legacy] = await Promise.all([
       scan(ownFolder(base, "rules"), scope),

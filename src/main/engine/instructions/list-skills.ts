@@ -1,9 +1,10 @@
 import type { Dirent } from "node:fs";
-import { extname, join } from "node:path";
+import { dirname, extname, join } from "node:path";
 import { parseSkillFile } from "../../../agent/tools/skill-file.ts";
+import { realPathAllowingMissing } from "../../../shared/node/paths.ts";
 import type { SkillInfo, SkillScope } from "../../../shared/settings/skills.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import type { FolderReader, FolderScans } from "./folder-scans.ts";
+import { FolderReader, type FolderScans } from "./folder-scans.ts";
 import { claudeSkillsFolder, legacyFolder, mergeWithLegacy, ownFolder } from "./instruction-folders.ts";
 
 const maxSkillBytes = 1_000_000;
@@ -35,11 +36,13 @@ export async function listSkills(
   query: SkillQuery,
 ): Promise<readonly FoundSkill[]> {
   const { home, projectPath, readClaudeSkills } = query;
-  const scan = (path: string, scope: SkillScope) =>
-    scans.scan(path, { role: scope, followsLinks: scope !== "project" }, async (entry, folder) => {
+  const scan = (path: string, scope: SkillScope) => {
+    const project = scope === "project" ? projectPath : undefined;
+    return scans.scan(path, { role: scope, project }, async (entry, folder) => {
       const skill = await scanEntry(folder, join(path, entry.name), entry);
-      return skill && placeSkill(skill, scope, scope === "project" ? projectPath : undefined);
+      return skill && placeSkill(skill, scope, project);
     });
+  };
   const scanWithLegacy = async (root: string, scope: SkillScope) => {
     const [own, legacy] = await Promise.all([
       scan(ownFolder(root, "skills"), scope),
@@ -65,6 +68,17 @@ export async function listSkills(
     const overriddenByProject = overriddenBy === "project" || undefined;
     return { ...skill, info: { ...info, enabled, overriddenBy, overriddenByProject } };
   });
+}
+
+/** The skill's file as it is now, which may have become a link. Undefined if it can't be used any more. */
+export async function readSkill({ info, folder }: FoundSkill): Promise<string | undefined> {
+  const { filePath, projectPath } = info;
+  const [skills, project] = await Promise.all([
+    realPathAllowingMissing(dirname(folder ?? filePath)),
+    projectPath && realPathAllowingMissing(projectPath),
+  ]);
+  const file = await new FolderReader(skills, project).read(filePath, maxSkillBytes);
+  return file.kind === "text" ? file.text : undefined;
 }
 
 /** A winner that is switched off still hides the others of its name. */
