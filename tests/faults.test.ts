@@ -50,9 +50,11 @@ test("damaged files are named, and a damaged item costs only itself", async ({ a
   await mkdir(join(dataFolder, "threads"), { recursive: true });
   await writeFile(join(dataFolder, "threads/damaged.json"), JSON.stringify({ summary, items }));
   await writeFile(join(dataFolder, "threads/cut.json"), '{"summary":{"id":"cu');
+  await writeFile(join(dataFolder, "window-hangs"), "");
   await application.restart();
 
   const { page } = application;
+  await page.getByRole("alert").getByText("The window had stopped responding").waitFor();
   const banner = page.getByRole("alert").filter({ hasText: "cut.json" });
   await banner.getByRole("button", { name: "Close" }).click();
   await page.evaluate(() => window.orvane.openThreadWindow("damaged"));

@@ -163,6 +163,9 @@ export type WindowEvent =
   | "document-ready"
   | "finished-loading"
   | "listening"
+  /** The page has stopped responding, or responds again. */
+  | "hanging"
+  | "responding"
   | "entered-full-screen"
   | "left-full-screen"
   | "focused"

@@ -6,6 +6,7 @@ import type { KeyPress } from "../../shared/settings/accelerators.ts";
 import type { PageHost } from "../desktop.ts";
 import { toAppAddress, toWebAddress } from "./app-address.ts";
 import { type DevToolsSession, ignoreRefusal } from "./devtools-pipe.ts";
+import { HangWatch, hangingMs } from "./hang-watch.ts";
 import { unmarkValue } from "./message-format.ts";
 import type { FromPage, Packed } from "./page-messages.ts";
 import { pageScript } from "./page-program.ts";
@@ -19,7 +20,9 @@ export type PageEvent =
   | "finished-loading"
   /** The first content is on the screen. */
   | "painted"
-  | "listening";
+  | "listening"
+  | "hanging"
+  | "responding";
 
 /** The page events that its window handles. */
 export interface PageListener {
@@ -62,9 +65,6 @@ export interface Sender {
   readonly frameAddress: string;
 }
 
-/** A page that takes longer than this to evaluate an expression counts as hanging. */
-const hangingMs = 5_000;
-
 /**
  * A code editor has its own undo history and selection. It receives these commands as presses of the named
  * key.
@@ -86,6 +86,7 @@ export class PageConnection {
   private readonly home: string;
   private readonly origin: string;
   private readonly stream: PageStream;
+  private readonly hangs: HangWatch;
   private readonly contexts = new Map<number, Protocol.Runtime.ExecutionContextDescription>();
   /** The last reported address of each frame. */
   private readonly addresses = new Map<string, string>();
@@ -107,6 +108,13 @@ export class PageConnection {
       files: options.files,
       fileFolder: messageFolder,
       onMissed: () => listener.onOutOfStep(),
+    });
+    this.hangs = new HangWatch({
+      ask: async () => {
+        const answer = await this.session.send("Runtime.evaluate", { expression: "0" }).catch(ignoreRefusal);
+        return answer !== undefined;
+      },
+      onChange: (isHanging) => listener.onEvent(isHanging ? "hanging" : "responding"),
     });
     this.listen();
   }
@@ -145,6 +153,7 @@ export class PageConnection {
 
   post(message: PreparedMessage | ReplacingPush): void {
     this.stream.add(message);
+    this.hangs.notice();
   }
 
   /**
@@ -327,7 +336,9 @@ export class PageConnection {
       const text = errorMessage(error);
       message = new PreparedMessage({ kind: "failure", id, message: text });
     }
-    if (this.stream.isOpenFor(contextId)) this.stream.add(message);
+    if (!this.stream.isOpenFor(contextId)) return;
+    this.stream.add(message);
+    this.hangs.notice();
   }
 
   private async findPath(id: number, uniqueContextId: string): Promise<string> {

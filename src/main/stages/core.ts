@@ -9,6 +9,7 @@ import { explainCrashes } from "../core/explain-crashes.ts";
 import { GatewayModels } from "../core/gateway/gateway-models.ts";
 import { PolicyClient } from "../core/policy/policy-client.ts";
 import { Problems } from "../core/problems.ts";
+import { rememberHangs } from "../core/remember-hangs.ts";
 import { BrowserSignIn } from "../core/sign-in/browser-sign-in.ts";
 import { StartupEvents } from "../core/startup-events.ts";
 import type { StartupLog } from "../core/startup-log.ts";
@@ -65,6 +66,7 @@ export async function startCore(desktop: Desktop, log: StartupLog) {
   await applyLocale(settings.prefs().locale, desktop.facts.locale);
 
   const pageEnds = new Emitter<[DesktopWindow]>();
+  const watchHangs = rememberHangs(userData, problems);
   const pageServer = isPackaged ? undefined : process.env.TAVRINO_PAGE_SERVER || undefined;
   const windows = new Windows({
     desktop,
@@ -74,7 +76,10 @@ export async function startCore(desktop: Desktop, log: StartupLog) {
       const { theme } = settings.prefs();
       return theme === "system" ? desktop.colourScheme.isDark : theme === "dark";
     },
-    onMainWindow: (window) => logWindowStart(window, log, logsFolder),
+    onMainWindow: (window) => {
+      logWindowStart(window, log, logsFolder);
+      watchHangs(window);
+    },
     onPageEnd: pageEnds.emit,
   });
   desktop.colourScheme.onChange(() => windows.refreshQuickWindowBackground());

@@ -13,7 +13,10 @@ export function ProblemBanners() {
   const { t } = useLocale();
   const problems = useWorkbenchState((state) => state.settings?.problems) ?? [];
   const [dismissed, setDismissed] = useState(() => readStored(storageKey)?.split("\n") ?? []);
-  const open = problems.filter((problem) => !dismissed.includes(problemKey(problem)));
+  const restoresTabs = useWorkbenchState((state) => state.settings?.startup === "restore");
+  const open = problems.filter(
+    (problem) => !dismissed.includes(problemKey(problem)) && (problem.kind !== "window-hung" || restoresTabs),
+  );
 
   const dismiss = (kind: Problem["kind"]) => {
     const keys = problems
@@ -27,6 +30,7 @@ export function ProblemBanners() {
       problem.kind === kind && "path" in problem ? [problem.path] : [],
     );
     if (kind === "window-crashed") return t("wb.problems.windowCrashed");
+    if (kind === "window-hung") return t("wb.problems.windowHung");
     if (kind === "unsaved-settings") {
       const error = open.flatMap((problem) => ("error" in problem ? [problem.error] : [])).join(" ");
       return t("wb.problems.unsavedSettings", { error });

@@ -1,4 +1,5 @@
 import { isRecord } from "../../../shared/is-record.ts";
+import { type Problem, problemKey } from "../../../shared/system/problems.ts";
 import { readStored, writeStored } from "../../base/state/stored-text.ts";
 import { isEditorTab, pinnedFirst, type TabContent, type WorkbenchTab } from "./tabs.ts";
 
@@ -9,6 +10,16 @@ export interface KnownTargets {
   readonly threadIds: ReadonlySet<string>;
   readonly raceGroups: ReadonlySet<string>;
   readonly roots: ReadonlySet<string>;
+}
+
+const heededHangKey = "orvane.heededHang";
+
+/** Tabs that may have made the window hang are not restored, once for each hang. */
+export function mayRestoreTabs(problems: readonly Problem[] = []): boolean {
+  const hang = problems.find(({ kind }) => kind === "window-hung");
+  if (!hang || readStored(heededHangKey) === problemKey(hang)) return true;
+  writeStored(heededHangKey, problemKey(hang));
+  return false;
 }
 
 export interface SavedTabs {

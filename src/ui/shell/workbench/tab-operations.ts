@@ -3,7 +3,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { type EditorPlace, fileKey } from "../../panels/editor/editor-place.ts";
 import { homeDraftKey, type WorkbenchContext } from "./context.ts";
 import { activeTab, hasLiveWorktree, raceMembers, sessionTab } from "./derived.ts";
-import { loadSavedTabs, saveTabs } from "./saved-tabs.ts";
+import { loadSavedTabs, mayRestoreTabs, saveTabs } from "./saved-tabs.ts";
 import {
   editorTabKey,
   insertTabAfter,
@@ -280,11 +280,12 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
       const { settings, summaries } = store.get();
       if (settings?.startup === "restore") {
         const worktrees = summaries.filter(hasLiveWorktree).flatMap(({ worktree }) => worktree?.path ?? []);
-        const saved = loadSavedTabs({
+        const known = {
           threadIds: new Set(summaries.map(({ id }) => id)),
           raceGroups: new Set(summaries.flatMap(({ raceGroup }) => raceGroup ?? [])),
           roots: new Set([...settings.projects.map(({ path }) => path), ...worktrees]),
-        });
+        };
+        const saved = mayRestoreTabs(settings.problems) ? loadSavedTabs(known) : { tabs: [], active: null };
         const { tabs: present, activeKey } = store.get();
         if (hasChosen || drafts.has(homeDraftKey(activeKey))) {
           const others = saved.tabs.filter((tab) => !isFreeHome(tab) && !find(tab.key));

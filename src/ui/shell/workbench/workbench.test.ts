@@ -46,8 +46,9 @@ const shownElsewhere = new Set<string>();
 function open(
   threadId: string | null = null,
   threads: readonly ThreadSummary[] = [summary("a"), summary("b")],
+  own: Partial<typeof settings> = {},
 ) {
-  const current = { settings, modelIds: ["swift", "deep"] };
+  const current = { settings: { ...settings, ...own }, modelIds: ["swift", "deep"] };
   const stand = standInOrvane({
     getSettings: async () => current.settings,
     listThreads: async () => threads,
@@ -92,6 +93,22 @@ test("a window opened for a task shows it beside the tabs of the last start", as
   const second = open("b");
   await expect.poll(() => second.keys()).toEqual(["thread:a", "thread:b"]);
   expect(second.state().activeKey).toBe("thread:b");
+});
+
+test("tabs that a window hung with are not restored", async () => {
+  const first = open();
+  await expect.poll(() => first.state().modelId).toBe("swift");
+  first.workbench.tabs.openThread("a");
+  first.end();
+  const problems = [{ kind: "window-hung", at: 1 }] as const;
+  const second = open(null, undefined, { problems });
+  await expect.poll(() => second.state().modelId).toBe("swift");
+  expect(second.keys()).toEqual(["home"]);
+  second.workbench.tabs.openThread("b");
+  second.end();
+  // A reload, or a further window.
+  const third = open(null, undefined, { problems });
+  await expect.poll(() => third.keys()).toEqual(["thread:b"]);
 });
 
 test.each([
