@@ -14,12 +14,83 @@ export function createPageHelpers(
   // A form's fields hide its own properties: with a field named "id", `form.id` is that field.
   const { prototype } = Element;
   const attribute = (element: Element, name: string) => prototype.getAttribute.call(element, name) ?? "";
-  const closest = (element: Element, selector: string): Element | null =>
-    prototype.closest.call(element, selector);
   const box = (element: Element) => prototype.getBoundingClientRect.call(element);
   const tag = (element: Element) => (element instanceof HTMLFormElement ? "form" : element.localName);
-  const renderedText = (element: Element): string =>
-    element instanceof HTMLElement ? Reflect.get(HTMLElement.prototype, "innerText", element) : "";
+
+  // Web components keep their content in shadow roots, where the document's own functions find nothing.
+  type Root = Document | ShadowRoot;
+  const shadowOf = (element: Element): ShadowRoot | null => Reflect.get(prototype, "shadowRoot", element);
+  // Looking at each element of a long page takes long, and elements with these names can't have a shadow root.
+  const possibleHosts =
+    ":not(a, b, br, button, code, em, form, g, i, img, input, label, li, ol, option, path, pre, select, strong, svg, table, tbody, td, th, tr, ul)";
+  let knownRoots: Root[] | undefined;
+  const roots = (): readonly Root[] => {
+    if (knownRoots) return knownRoots;
+    knownRoots = [document];
+    for (const root of knownRoots) {
+      for (const element of root.querySelectorAll(possibleHosts)) {
+        const shadow = shadowOf(element);
+        if (shadow) knownRoots.push(shadow);
+      }
+    }
+    return knownRoots;
+  };
+  /** As one sees it: an element that a component was given lies where the component shows it. */
+  const parentOf = (element: Element): Element | null => {
+    const parent: Element | null =
+      Reflect.get(prototype, "assignedSlot", element) ??
+      Reflect.get(Node.prototype, "parentElement", element);
+    const root = parent ?? Node.prototype.getRootNode.call(element);
+    return root instanceof ShadowRoot ? root.host : parent;
+  };
+  const childNodesOf = (element: Element): readonly Node[] => {
+    const given = element instanceof HTMLSlotElement ? element.assignedNodes() : [];
+    return given.length > 0
+      ? given
+      : [...Reflect.get(Node.prototype, "childNodes", shadowOf(element) ?? element)];
+  };
+  const closest = (element: Element, selector: string): Element | null => {
+    if (knownRoots?.length === 1) return prototype.closest.call(element, selector);
+    let found: Element | null = element;
+    while (found && !prototype.matches.call(found, selector)) found = parentOf(found);
+    return found;
+  };
+  const contains = (outer: Element, inner: Element | null): boolean => {
+    let found = inner;
+    while (found && found !== outer) found = parentOf(found);
+    return found !== null;
+  };
+  /** In the order in which one sees them. */
+  const findAll = (selector: string): Iterable<Element> => {
+    if (roots().length === 1) return document.querySelectorAll(selector);
+    const found: Element[] = [];
+    const visit = (node: Node) => {
+      if (!(node instanceof Element)) return;
+      if (prototype.matches.call(node, selector)) found.push(node);
+      for (const child of childNodesOf(node)) visit(child);
+    };
+    visit(document.documentElement);
+    return found;
+  };
+
+  const isInComponent = (element: Element) =>
+    element instanceof HTMLSlotElement || shadowOf(element) !== null;
+  const holdsComponent = (element: Element): boolean =>
+    isInComponent(element) ||
+    [...prototype.querySelectorAll.call(element, possibleHosts)].some(isInComponent);
+  const renderedText = (element: Element): string => {
+    if (!(element instanceof HTMLElement)) return "";
+    if (knownRoots?.length === 1 || !holdsComponent(element))
+      return Reflect.get(HTMLElement.prototype, "innerText", element);
+    const parts = childNodesOf(element).map((node) => {
+      if (node instanceof Text) return node.data.replace(/\s+/g, " ");
+      if (!(node instanceof Element)) return "";
+      const { display, visibility } = getComputedStyle(node);
+      if (display === "none" || visibility === "hidden") return "";
+      return /^(?:inline|contents)/.test(display) ? renderedText(node) : `\n${renderedText(node)}\n`;
+    });
+    return parts.join("").replace(/\s*\n\s*/g, "\n");
+  };
   const text = (element: Element): string =>
     renderedText(element).trim() || Reflect.get(Node.prototype, "textContent", element) || "";
   const isEditable = (element: Element) =>
@@ -56,9 +127,24 @@ export function createPageHelpers(
   };
   const elementAt = (x: number, y: number) => {
     const { scale, offsetLeft, offsetTop } = view();
-    return document.elementFromPoint(x / scale + offsetLeft, y / scale + offsetTop);
+    let found: Element | null = null;
+    let root: Root | null = document;
+    while (root) {
+      const inner: Element | null = root.elementFromPoint(x / scale + offsetLeft, y / scale + offsetTop);
+      if (!inner || inner === found) break;
+      found = inner;
+      root = shadowOf(inner);
+    }
+    return found;
   };
-  const byRef = (ref: string) => document.querySelector(`[${tables.refAttribute}="${CSS.escape(ref)}"]`);
+  const byRef = (ref: string): Element | null => {
+    const selector = `[${tables.refAttribute}="${CSS.escape(ref)}"]`;
+    const inDocument = document.querySelector(selector);
+    return (
+      inDocument ??
+      roots().reduce<Element | null>((found, root) => found ?? root.querySelector(selector), null)
+    );
+  };
 
   const frameAddress = (element: Element) =>
     element instanceof HTMLIFrameElement ? element.src.toLowerCase() : "";
@@ -77,14 +163,14 @@ export function createPageHelpers(
     };
     return (
       tables.botCheckTitles.some((start) => title.startsWith(start)) ||
-      [...document.querySelectorAll("iframe")].some((frame) => isVisible(frame) && isCaptcha(frame)) ||
-      [...document.querySelectorAll(tables.captchaSelector)].some(isWidget)
+      [...findAll("iframe")].some((frame) => isVisible(frame) && isCaptcha(frame)) ||
+      [...findAll(tables.captchaSelector)].some(isWidget)
     );
   };
 
   /** One pass over the document's labels; `element.labels` would make one for each element. */
   const labelsByRoot = new Map<Node, Map<Element, string>>();
-  const labelText = (element: Element, root: Document | ShadowRoot) => {
+  const labelText = (element: Element, root: Root) => {
     let texts = labelsByRoot.get(root);
     if (!texts) {
       texts = new Map();
@@ -98,7 +184,7 @@ export function createPageHelpers(
   };
   /** What the page calls the element, apart from what it holds. */
   const givenName = (element: Element) => {
-    const root = Node.prototype.getRootNode.call(element) as Document | ShadowRoot;
+    const root = Node.prototype.getRootNode.call(element) as Root;
     const ids = attribute(element, "aria-labelledby").split(/\s+/).filter(Boolean);
     const labelledBy = ids.flatMap((id) => root.getElementById(id) ?? []).map(renderedText);
     const names = [attribute(element, "aria-label"), labelledBy.join(" "), labelText(element, root)];
@@ -173,7 +259,11 @@ export function createPageHelpers(
   return {
     tables,
     attribute,
+    roots,
+    parentOf,
     closest,
+    contains,
+    findAll,
     box,
     tag,
     renderedText,

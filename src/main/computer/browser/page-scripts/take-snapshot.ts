@@ -74,7 +74,7 @@ export function takeSnapshot(
   /** What lies inside a listed element is reached through that one, but not a row's buttons through the row. */
   const isPartOfListed = (element: Element): boolean => {
     if (["input", "select", "textarea"].includes(tag(element))) return false;
-    const parent: Element | null = Reflect.get(Node.prototype, "parentElement", element);
+    const parent = page.parentOf(element);
     const outer = parent && page.closest(parent, interactiveSelector);
     return outer !== null && seen.has(outer) && (isControl(outer) || !isControl(element));
   };
@@ -84,7 +84,7 @@ export function takeSnapshot(
   const seen = new Set<Element>();
   const numbered: Element[] = [];
   let truncated = false;
-  for (const element of document.querySelectorAll(`${interactiveSelector}, ${landmarks}`)) {
+  for (const element of page.findAll(`${interactiveSelector}, ${landmarks}`)) {
     const box = page.box(element);
     if (!full && (box.bottom < -windowHeight / 2 || box.top > 2 * windowHeight)) continue;
     if (!page.isVisible(element, box)) continue;
@@ -116,8 +116,9 @@ export function takeSnapshot(
   };
   // Last, because a change of the document between two measurements makes the browser lay it out anew.
   const { removeAttribute, setAttribute } = Element.prototype;
-  for (const element of document.querySelectorAll(`[${refAttribute}]`))
-    removeAttribute.call(element, refAttribute);
+  for (const root of page.roots())
+    for (const element of root.querySelectorAll(`[${refAttribute}]`))
+      removeAttribute.call(element, refAttribute);
   for (const [index, element] of numbered.entries())
     setAttribute.call(element, refAttribute, `e${index + 1}`);
   return snapshot;
