@@ -28,6 +28,14 @@ export const notWritableError = (description: string): string => `${description}
 export const invalidValueError = (description: string, example: string): string =>
   `${description} bu değeri almadı; hiçbir şey yazılmadı. Örnek: ${example}`;
 
+/** For a long text the end, where the text was typed. */
+export function fieldContentNote(content: string | undefined): string {
+  if (content === undefined) return "";
+  const text = content.replace(/\s+/g, " ").trim();
+  if (text === "") return " Alan şimdi boş.";
+  return ` Alanda şimdi "${text.length > 200 ? `…${text.slice(-200).replace(/^[\udc00-\udfff]/, "")}` : text}" var.`;
+}
+
 export const pageQuestionError = (message: string): string =>
   `Sayfa bir soru soruyor: "${message}". Buna kullanıcı karar vermeli; ${handOverTool} ile adımı kullanıcıya devret.`;
 

@@ -160,6 +160,23 @@ export class PageOperations {
     return this.run(actions.moveCaretToEnd, ref);
   }
 
+  removeFocus(): Promise<void> {
+    return this.run(actions.removeFocus, undefined);
+  }
+
+  /** What a field shows, shortened; undefined when that is not for agents. */
+  async readField(ref: string, isDrawnOver: boolean): Promise<string | undefined> {
+    const text = await this.run(actions.readField, { ref, isDrawnOver });
+    return text === undefined ? undefined : this.hideSecrets(text);
+  }
+
+  /** Code editors keep their text to themselves, but act on the usual keys. */
+  pressInEditor(purpose: "select-all" | "move-to-end"): Promise<void> {
+    const isMac = process.platform === "darwin";
+    const key = purpose === "select-all" ? "A" : isMac ? "ArrowDown" : "End";
+    return this.act(() => this.tab.page.press(key, [isMac ? "meta" : "control"]));
+  }
+
   deleteSelection(): Promise<void> {
     return this.act(() => this.tab.page.press("Backspace", []));
   }

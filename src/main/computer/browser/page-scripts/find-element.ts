@@ -15,6 +15,8 @@ export interface PageElementInfo extends FieldNames, Point {
   readonly description: string;
   /** What would take a click in its place, when no point of the element is on top. */
   readonly coveredBy?: string;
+  /** The cover only draws what the field holds, as code editors do. A click on it reaches the field. */
+  readonly isDrawnOver?: boolean;
 }
 
 export function findElement(page: PageHelpers, location: ElementLocation): PageElementInfo | null {
@@ -23,11 +25,11 @@ export function findElement(page: PageHelpers, location: ElementLocation): PageE
   const { prototype } = Element;
 
   /** A link that wraps has several boxes, and the centre of them all may lie outside each. */
-  const findPoint = (): Point & { readonly coveredBy?: string } => {
+  const findPoint = (): Point & Pick<PageElementInfo, "coveredBy" | "isDrawnOver"> => {
     prototype.scrollIntoView.call(element, { block: "center", inline: "center", behavior: "instant" });
     const takesClick = (hit: Element | null) => {
       const label = hit && (page.closest(hit, "label") as HTMLLabelElement | null);
-      return prototype.contains.call(element, hit) || label?.control === element;
+      return page.contains(element, hit) || label?.control === element;
     };
     const fractions = [0.5, 0.25, 0.75, 0.05, 0.95];
     for (const box of [...prototype.getClientRects.call(element)].slice(0, 20)) {
@@ -43,7 +45,17 @@ export function findElement(page: PageHelpers, location: ElementLocation): PageE
     const { left, top, width, height } = page.box(element);
     const centre = page.toScreen(left + width / 2, top + height / 2);
     const cover = width > 0 && height > 0 ? page.elementAt(centre.x, centre.y) : null;
-    return { ...centre, coveredBy: cover ? page.describe(cover) : "" };
+    const layers: Element[] = [];
+    for (let layer = cover; layer && !page.contains(layer, element); layer = page.parentOf(layer))
+      layers.push(layer);
+    const isOther = (layer: Element) =>
+      prototype.matches.call(layer, `${page.tables.interactiveSelector}, dialog, [role*="dialog"]`) ||
+      getComputedStyle(layer).position === "fixed";
+    return {
+      ...centre,
+      coveredBy: cover ? page.describe(cover) : "",
+      isDrawnOver: cover !== null && !layers.some(isOther),
+    };
   };
 
   const field = page.fieldAround(element);

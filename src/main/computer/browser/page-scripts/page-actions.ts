@@ -76,8 +76,7 @@ export function scrollAtPoint(
   const isInsideBody = (element: Element) =>
     element !== document.body && element !== document.documentElement;
   let found = page.elementAt(x, y);
-  while (found && isInsideBody(found) && !canScroll(found))
-    found = Reflect.get(Node.prototype, "parentElement", found);
+  while (found && isInsideBody(found) && !canScroll(found)) found = page.parentOf(found);
   const target =
     found && isInsideBody(found) ? found : (document.scrollingElement ?? document.documentElement);
   const before = target.scrollTop;
@@ -102,7 +101,7 @@ export function readText(
 ): ReadTextResult | null {
   const root = ref
     ? page.byRef(ref)
-    : (document.querySelector('main, [role="main"], article') ?? document.body ?? document.documentElement);
+    : ([...page.findAll('main, [role="main"], article')][0] ?? document.body ?? document.documentElement);
   if (!root) return null;
   const rendered = root instanceof HTMLElement ? page.renderedText(root) : (root.textContent ?? "");
   const text = rendered.replace(/\n{3,}/g, "\n\n").trim();
@@ -118,11 +117,46 @@ export function selectContent(page: PageHelpers, ref: string): void {
   else if (page.isEditable(element)) getSelection()?.selectAllChildren(element);
 }
 
-/** A click puts the caret where the pointer is, which may be in the middle of a word. */
+/**
+ * A click puts the caret where the pointer is, which may be in the middle of a word. What the page has selected
+ * stays selected: that is the part which is to be typed, such as the month of a date.
+ */
 export function moveCaretToEnd(page: PageHelpers, ref: string): void {
   const element = page.byRef(ref);
-  if (element?.contains(document.activeElement))
-    getSelection()?.modify("move", "forward", "documentboundary");
+  let focused = document.activeElement;
+  while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;
+  if (!element || !focused || !page.contains(element, focused)) return;
+  const hasSelection =
+    focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement
+      ? focused.selectionStart !== focused.selectionEnd
+      : getSelection()?.isCollapsed === false;
+  if (!hasSelection) getSelection()?.modify("move", "forward", "documentboundary");
+}
+
+/** So that whatever has the focus after a click has it from that click. */
+export function removeFocus(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
+/** Returns undefined for a field that has gone, and for one whose content is for the person's eyes only. */
+export function readField(
+  page: PageHelpers,
+  { ref, isDrawnOver }: { readonly ref: string; readonly isDrawnOver: boolean },
+): string | undefined {
+  const element = page.byRef(ref);
+  const field = element && page.fieldAround(element);
+  if (!field || page.holdsSecret(field)) return undefined;
+  if (isDrawnOver) {
+    const { left, top, width, height } = page.box(field);
+    const centre = page.toScreen(left + width / 2, top + height / 2);
+    let drawing = page.elementAt(centre.x, centre.y);
+    for (let outer = drawing; outer && !page.contains(outer, field); outer = page.parentOf(outer))
+      drawing = outer;
+    return drawing && !page.contains(drawing, field) ? page.renderedText(drawing) : undefined;
+  }
+  if (field instanceof HTMLSelectElement) return field.selectedOptions[0]?.text ?? "";
+  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) return field.value;
+  return page.renderedText(field);
 }
 
 export const hasCaptcha = (page: PageHelpers): boolean => page.hasCaptcha();

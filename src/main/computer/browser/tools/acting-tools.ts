@@ -1,5 +1,11 @@
 import { firstPart } from "../../../../agent/tools/cut-text.ts";
-import { captchaToolError, invalidValueError, noFocusError, notWritableError } from "../model-texts.ts";
+import {
+  captchaToolError,
+  fieldContentNote,
+  invalidValueError,
+  noFocusError,
+  notWritableError,
+} from "../model-texts.ts";
 import { type BrowserCall, type BrowserToolDefinition, joinLines } from "./browser-call.ts";
 import { assertFocusTakesKeys, assertOnTop, assertUsable } from "./field-guards.ts";
 import { clipText, finiteNumber, parseSnapshotRef, requireRef, tabIdParam } from "./tool-inputs.ts";
@@ -166,7 +172,8 @@ async function typeText(input: Readonly<Record<string, unknown>>, call: BrowserC
   const field = await page.target({ ref });
   assertUsable(field, "fill");
   if (!field.editable && field.tag !== "select") throw new Error(notWritableError(field.description));
-  assertOnTop(field);
+  const isDrawnOver = field.isDrawnOver === true;
+  if (!isDrawnOver) assertOnTop(field);
   call.mark("Type", field.description);
 
   // Keys go to the focus, which the page may have passed on after any step.
@@ -184,8 +191,13 @@ async function typeText(input: Readonly<Record<string, unknown>>, call: BrowserC
     if (!(await page.setValue(ref, text))) throw new Error(invalidValueError(field.description, example));
   } else {
     const isSelect = field.tag === "select";
+    if (isDrawnOver) await page.removeFocus();
     await page.click(field);
-    if (input.clear === true && !isSelect) {
+    if (isDrawnOver && !isSelect) {
+      await checkFocus();
+      await page.pressInEditor(input.clear === true ? "select-all" : "move-to-end");
+      if (input.clear === true) await page.deleteSelection();
+    } else if (input.clear === true && !isSelect) {
       await page.selectContent(ref);
       await checkFocus();
       await page.deleteSelection();
@@ -194,10 +206,11 @@ async function typeText(input: Readonly<Record<string, unknown>>, call: BrowserC
     // A select has no caret: inserted text would land in the field that had it last.
     if (text !== "") await (isSelect ? page.select(ref, text) : page.insertText(text));
   }
+  const content = await page.readField(ref, isDrawnOver);
   const isSubmitted = input.submit === true;
   if (isSubmitted) await page.press("Enter");
   const line = `${field.description} alanına ${text.length} karakter yazıldı${isSubmitted ? " ve Enter'a basıldı" : ""}.`;
-  return call.report(line, isSubmitted);
+  return call.report(line + fieldContentNote(content), isSubmitted);
 }
 
 const moveLines = { back: "Geri gidildi.", forward: "İleri gidildi.", reload: "Yenilendi." };

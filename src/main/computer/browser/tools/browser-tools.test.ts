@@ -156,6 +156,56 @@ describe("acting", () => {
     expect(await browser.call("snapshot")).toMatch(/"Note"\n.*\n.*değer="2024-05-06"/);
   });
 
+  test("the answer names what a field holds after the typing", async ({ browser, site }) => {
+    await browser.open(
+      site.add(`<input type="number"><input maxlength="4">
+        <input value="MM/DD" onclick="this.setSelectionRange(0, 2)"><input oninput="this.value = ''">`),
+    );
+    const held: string[] = [];
+    for (const [ref, text] of Object.entries({ e1: "12,5", e2: "abcdef", e3: "05", e4: "x" }))
+      held.push((await browser.call("type", { ref, text })).replace(/^.* yazıldı\. |\n.*/gs, ""));
+    expect(held).toEqual([
+      'Alanda şimdi "125" var.',
+      'Alanda şimdi "abcd" var.',
+      'Alanda şimdi "05/DD" var.',
+      "Alan şimdi boş.",
+    ]);
+  });
+
+  test("an editor that draws over its field is typed into, but a dialog over a field is not", async ({
+    browser,
+    site,
+  }) => {
+    const layer = (position: string, attributes: string, content: string) =>
+      `<div ${attributes} style="position:${position};inset:0;background:#fff">${content}</div>`;
+    await browser.open(
+      site.add(`<div style="position:relative;height:40px" onmousedown="event.preventDefault(); field.focus()">
+        <textarea id="field" oninput="drawn.textContent = value">old</textarea>${layer("absolute", 'id="drawn"', "old")}</div>`),
+    );
+    expect(await browser.call("type", { ref: "e1", text: " text" })).toContain('"old text" var');
+    expect(await browser.call("type", { ref: "e1", text: "new", clear: true })).toContain('"new" var');
+    await browser.open(site.add(`<input id="field">${layer("fixed", "", "<input autofocus>")}`));
+    await expect(browser.call("type", { ref: "e1", text: "x" })).rejects.toThrow("tıklanamadı");
+  });
+
+  test("web components are read and used as one sees them", async ({ browser, site }) => {
+    await browser.open(
+      site.add(`<x-box><b slot="end">Last</b><span>Send</span></x-box><script>
+        customElements.define("x-box", class extends HTMLElement {
+          connectedCallback() {
+            this.attachShadow({ mode: "open" }).innerHTML = \`<label>Name <input></label>
+              <button onclick="this.nextElementSibling.textContent = 'Sent ' + this.getRootNode().querySelector('input').value">
+              <slot></slot></button><p></p><slot name="end"></slot>\`;
+          }
+        })</script>`),
+    );
+    expect(await browser.call("snapshot")).toMatch(/\[e1\] textbox "Name"\n\[e2\] button "Send"$/);
+    await browser.call("type", { ref: "e1", text: "Ada" });
+    expect(await browser.call("click", { ref: "e2" })).toContain('değer="Ada"');
+    expect(await browser.call("wait", { text: "sent ada" })).toContain("sayfada göründü");
+    expect(await browser.call("read_text")).toMatch(/^Name\s+Send\s+Sent Ada\s+Last$/);
+  });
+
   test("Escape ends a page's full screen", async ({ browser, site }) => {
     await browser.open(site.add("<p>Film</p>"));
     await browser.read("document.querySelector('p').requestFullscreen()");
