@@ -43,7 +43,8 @@ export interface CommonBase {
 
 /**
  * Returns the base to diff a worktree against, so that the patch fits the project: for each file the latest
- * state that both had, or its state in the commit from which the worktree started.
+ * state that both had. A file that the worktree has not changed since is thereby left as the project has it.
+ * Where the project has gone back to the commit from which the worktree started, that commit is the base.
  */
 export async function findCommonBase(
   project: string,
@@ -51,34 +52,53 @@ export async function findCommonBase(
   base: string,
   files: readonly string[],
 ): Promise<CommonBase> {
-  const known = await runGit(worktree, ["ls-tree", "-r", "-z", "--full-tree", ref]);
-  if (known.code !== 0) return { tree: base, untouched: new Set() };
+  const common = await readStates(worktree, ref, files);
+  if (!common) return { tree: base, untouched: new Set() };
+  const touched = await findTouched(project, common, files);
+  const started = (await readStates(worktree, base, touched)) ?? new Map<string, string>();
+  const isPolished = new Set(await findTouched(project, started, touched));
+  const isTouched = new Set(touched);
+  const tree = await withOwnIndex(async (options) => {
+    await runGitChecked(project, ["read-tree", base], options);
+    const gone = `0 ${"0".repeat(base.length)}\t`;
+    const since = files.filter((name) => !isTouched.has(name) || isPolished.has(name));
+    const input = [...since.map((name) => common.get(name) ?? `${gone}${name}`), ""].join("\0");
+    await runGitChecked(project, ["update-index", "--replace", "-z", "--index-info"], { ...options, input });
+    return (await runGitChecked(project, ["write-tree"], options)).toString().trim();
+  });
+  return { tree, untouched: new Set(files.filter((name) => !isTouched.has(name))) };
+}
+
+/** Those of these files that a tree holds, as git lists them. Undefined if there is no such tree. */
+async function readStates(
+  worktree: string,
+  tree: string,
+  files: readonly string[],
+): Promise<ReadonlyMap<string, string> | undefined> {
+  const { code, stdout } = await runGit(worktree, ["ls-tree", "-r", "-z", "--full-tree", tree]);
+  if (code !== 0) return undefined;
   const names = new Set(files);
-  const entries = new Map(
-    known.stdout
-      .toString()
-      .split("\0")
-      .map((line) => [line.slice(line.indexOf("\t") + 1), line] as const)
-      .filter(([name]) => names.has(name)),
+  const lines = stdout.toString().split("\0");
+  return new Map(
+    lines.map((line) => [line.slice(line.indexOf("\t") + 1), line] as const).filter(([name]) => names.has(name)),
   );
-  const untouched = await withOwnIndex(async (options) => {
-    const input = [...entries.values(), ""].join("\0");
+}
+
+/** Those of these files that the project has in another state. */
+const findTouched = (
+  project: string,
+  states: ReadonlyMap<string, string>,
+  files: readonly string[],
+): Promise<readonly string[]> =>
+  withOwnIndex(async (options) => {
+    const input = [...states.values(), ""].join("\0");
     await runGitChecked(project, ["update-index", "-z", "--index-info"], { ...options, input });
     await runGit(project, ["update-index", "-q", "--refresh"], options);
     const differing = await runGitChecked(project, ["diff-files", "--name-only", "-z"], options);
     const touched = new Set(differing.toString().split("\0"));
     const isThere = await Promise.all(files.map((name) => exists(join(project, name))));
-    return files.filter((name, index) => (entries.has(name) ? !touched.has(name) : !isThere[index]));
+    return files.filter((name, index) => (states.has(name) ? touched.has(name) : isThere[index]));
   });
-  const tree = await withOwnIndex(async (options) => {
-    await runGitChecked(project, ["read-tree", base], options);
-    const gone = `0 ${"0".repeat(base.length)}\t`;
-    const input = [...untouched.map((name) => entries.get(name) ?? `${gone}${name}`), ""].join("\0");
-    await runGitChecked(project, ["update-index", "--replace", "-z", "--index-info"], { ...options, input });
-    return (await runGitChecked(project, ["write-tree"], options)).toString().trim();
-  });
-  return { tree, untouched: new Set(untouched) };
-}
 
 /** The repository's own index is not touched. */
 async function withOwnIndex<T>(work: (options: GitOptions) => Promise<T>): Promise<T> {

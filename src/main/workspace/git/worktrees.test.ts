@@ -71,8 +71,27 @@ test("changes are merged with later commits, or refused as a whole", async () =>
   await plainGit(top, "checkout", "--quiet", ".");
   await writeFiles(top, { "a.txt": numbers({ 8: "mine" }) });
   await plainGit(top, "commit", "--quiet", "--all", "--message=conflict");
+  await writeFiles(worktree, { "a.txt": numbers({ 8: "theirs again" }) });
   await expect(apply()).rejects.toThrow("conflict with your project in: a.txt. Nothing was applied");
   expect(await status(top)).toBe("");
+});
+
+test("what the person has polished since it was applied stays, and further work joins it", async () => {
+  const { top, worktree, apply } = await withWorktree({ "a.txt": numbers(), "b.txt": "1\n" });
+  await writeFiles(worktree, { "a.txt": numbers({ 8: "theirs" }) });
+  await apply();
+  const polished = numbers({ 8: "polished" });
+  await writeFiles(top, { "a.txt": polished });
+  await expect(apply()).rejects.toThrow(NothingToApplyError);
+  await writeFiles(worktree, { "b.txt": "2\n" });
+  expect(await apply()).toBe(1);
+  expect(await readFile(join(top, "a.txt"), "utf8")).toBe(polished);
+
+  await plainGit(top, "commit", "--quiet", "--all", "--message=polished");
+  await writeFiles(worktree, { "a.txt": numbers({ 1: "more", 8: "theirs" }) });
+  expect(await apply()).toBe(1);
+  expect(await readFile(join(top, "a.txt"), "utf8")).toBe(numbers({ 1: "more", 8: "polished" }));
+  expect(await status(top)).toBe(" M a.txt\n");
 });
 
 test("a worktree needs a commit to start from", async () => {
