@@ -6,6 +6,8 @@ export interface SessionLife {
   readonly end: AbortSignal;
   /** Reports processes that are being ended, so that closing the session can wait for them. */
   reportEnding(ending: Promise<void>): void;
+  /** Reports a process that goes on, with its end as far as that can be noticed. */
+  reportRunning?(end: Promise<void> | undefined): void;
 }
 
 /**
@@ -21,6 +23,7 @@ export class BackgroundCommands {
   }
 
   keep(command: ShellProcess, runSignal: AbortSignal): void {
+    this.session?.reportRunning?.(command.isWriting ? command.closed : undefined);
     const end = () => {
       this.followed.delete(command);
       const ending = command.end();

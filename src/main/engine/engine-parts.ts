@@ -11,6 +11,8 @@ import type { AgentSession } from "./agent-session.ts";
 import type { CheckRound } from "./checks/check-round.ts";
 import type { LiveThread } from "./live-thread.ts";
 import type { Run } from "./run.ts";
+import type { Work } from "./runs/work-log.ts";
+import type { OwnChanges } from "./snapshots/own-changes.ts";
 
 /** What the neighbouring folders do for a run. engine.ts puts them into the context of the operations. */
 export interface EngineParts {
@@ -63,6 +65,8 @@ export interface FolderSnapshots {
   /** Returns the snapshot's id. */
   snapshot(folder: string, message: string): Promise<string>;
   changes(folder: string, from: string, to: string): Promise<readonly FileChange[]>;
+  /** Tells a run's changes between two snapshots from those of others. */
+  ownChanges(folder: string, before: string, after: string, work: Work): Promise<OwnChanges>;
   /** What has changed between two snapshots, in git's unified form. */
   diff(folder: string, from: string, to: string): Promise<string>;
   /** Repositories inside the folder in which something has changed since that time. No snapshot holds them. */

@@ -1,5 +1,6 @@
 import type { RunEnding, SeedMessage } from "../../shared/threads/thread.ts";
 import type { CheckRound } from "./checks/check-round.ts";
+import { WorkLog } from "./runs/work-log.ts";
 
 /** In which a request that has just been made gets a connection and is written. */
 const requestHeadStartMs = 10;
@@ -27,6 +28,8 @@ export class Run {
   hasWarnedOfBudget = false;
   /** What the agent's editing tools have touched, relative to the working folder. */
   readonly editedFiles = new Set<string>();
+  /** Tells the run's changes from those of others. */
+  readonly log = new WorkLog();
   /** The sub-agents at work, by the ids of their records. */
   readonly subagents = new Map<string, AbortController>();
   /** The items that are still streaming. */

@@ -117,7 +117,9 @@ export interface RunRecord {
   /** Absent while the run goes on. */
   readonly after?: string;
   readonly files: readonly FileChange[];
+  /** The snapshot that undoing leads to. Absent if it is `before`, because nobody else changed the folder. */
+  readonly base?: string;
+  /** Those of the files that somebody else may have changed as well. */
+  readonly inDoubt?: readonly string[];
   readonly undone?: boolean;
-  /** When it was last undone or redone. */
-  readonly toggledAt?: number;
 }

@@ -1,14 +1,15 @@
 import { editedPaths } from "../../../shared/threads/patch-text.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
 import type { RunRecord, UserItem } from "../../../shared/threads/thread-items.ts";
-import { editTools } from "../../../shared/threads/tool-names.ts";
 import { projectRelativePath } from "../checks/project-relative-path.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
+import { isEdit, type LoggedCall } from "../runs/work-log.ts";
 
-interface RecordedRun {
+export interface RecordedRun {
   readonly message: UserItem;
   readonly record: RunRecord;
+  readonly calls: readonly LoggedCall[];
   /** The files that the agent has changed with its editing tools. Its commands may have changed others. */
   readonly edited: ReadonlySet<string>;
 }
@@ -26,38 +27,40 @@ export async function listOtherRuns(
   return states.flatMap((state) => (state ? recordedRuns(state) : []));
 }
 
-function recordedRuns({ items, summary }: ThreadState): readonly RecordedRun[] {
-  const runs: (RecordedRun & { readonly edited: Set<string> })[] = [];
+/** The oldest first. The times of their calls are not kept. */
+export function recordedRuns({ items, summary }: ThreadState): readonly RecordedRun[] {
+  const runs: (RecordedRun & { readonly calls: LoggedCall[]; readonly edited: Set<string> })[] = [];
   for (const item of items) {
-    if (item.kind === "user" && item.run) runs.push({ message: item, record: item.run, edited: new Set() });
-    if (item.kind !== "tool" || !editTools.has(item.toolName)) continue;
-    for (const path of editedPaths(item.input)) {
-      runs.at(-1)?.edited.add(projectRelativePath(path, summary.cwd));
+    if (item.kind === "user" && item.run) {
+      runs.push({ message: item, record: item.run, calls: [], edited: new Set() });
     }
+    const run = runs.at(-1);
+    if (item.kind !== "tool" || !run) continue;
+    const call = { toolName: item.toolName, input: item.input, from: 0, to: 0 };
+    run.calls.push(call);
+    if (!isEdit(call)) continue;
+    for (const path of editedPaths(item.input)) run.edited.add(projectRelativePath(path, summary.cwd));
   }
   return runs;
 }
 
-/**
- * A run's snapshots also hold what others changed in the folder meanwhile. Returns whether the change of a file
- * may be somebody else's.
- */
+/** Returns whether somebody else may have changed a file that this run has changed. */
 export function findOtherChanges(
-  { state }: LiveThread,
-  { id, at = 0, endedAt = Number.POSITIVE_INFINITY }: UserItem,
+  { message, record, edited }: RecordedRun,
   otherRuns: readonly RecordedRun[],
 ): (path: string) => boolean {
-  const own = recordedRuns(state).find(({ message }) => message.id === id);
-  if (!own?.record.after) return () => true;
-  const meanwhile = otherRuns.filter(({ message, record: { toggledAt = 0 } }) => {
-    const wasAtWork = (message.at ?? 0) <= endedAt && (message.endedAt ?? Number.POSITIVE_INFINITY) >= at;
-    return wasAtWork || (toggledAt >= at && toggledAt <= endedAt);
-  });
+  const { at = 0, endedAt = Number.POSITIVE_INFINITY } = message;
+  const meanwhile = otherRuns.filter(
+    (other) =>
+      (other.message.at ?? 0) <= endedAt && (other.message.endedAt ?? Number.POSITIVE_INFINITY) >= at,
+  );
+  const inDoubt = new Set(record.inDoubt);
   return (path) =>
-    meanwhile.some(({ record, edited }) => {
-      if (edited.has(path)) return true;
+    inDoubt.has(path) ||
+    meanwhile.some((other) => {
+      if (other.edited.has(path)) return true;
       // What a run has changed is known only once it has ended.
-      const mayHaveChanged = !record.after || record.files.some((file) => file.path === path);
-      return mayHaveChanged && !own.edited.has(path);
+      const mayHaveChanged = !other.record.after || other.record.files.some((file) => file.path === path);
+      return mayHaveChanged && !edited.has(path);
     });
 }

@@ -1,12 +1,16 @@
-import { readFile, rename, rm } from "node:fs/promises";
+import { readdir, readFile, rename, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { closedGate } from "../../../../tools/gateway/gate.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
-import { writeFiles } from "../../workspace/git/testing/temporary-repository.ts";
+import { plainGit, writeFiles } from "../../workspace/git/testing/temporary-repository.ts";
 import { agentRules } from "../agent-texts.ts";
 import { openRepositoryEngine, writes } from "../testing/open-repository-engine.ts";
 import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
+
+const runs = (command: string) => ({
+  toolCalls: [{ name: "run_commands", input: { commands: [command] } }],
+});
 
 const messageId = ({ items }: ThreadState, text = "Do it") =>
   items.find((item) => item.kind === "user" && item.text === text)?.id ?? "";
@@ -130,6 +134,7 @@ test("the last message is taken back, also from an agent at work", async () => {
   gateway.answer(writes("a.txt", "two"), { text: "So far", breakAfter: 3, breakBy: "silence" });
   await send(id, "Change it");
   const atWork = await seen(id, ({ items }) => linesOf({ items } as ThreadState).includes("assistant So "));
+  await writeFiles(folder, { notes: "mine\n" });
   const itemId = messageId(atWork, "Change it");
   await expect(engine.rewindLastMessage(id, messageId(atWork, "Hi"))).rejects.toThrow(
     "Only the last message",
@@ -138,6 +143,7 @@ test("the last message is taken back, also from an agent at work", async () => {
 
   expect(await engine.rewindLastMessage(id, itemId, 60_000)).toEqual({ text: "Change it", filesKept: false });
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("one\n");
+  expect(await readFile(join(folder, "notes"), "utf8")).toBe("mine\n");
   expect(linesOf((await engine.getThread(id)) as ThreadState)).toEqual(["user Hi", "assistant Hello."]);
 });
 
@@ -287,40 +293,136 @@ test("a message can be pinned while files and conversation go back to before it"
   expect((await engine.getThread(thread.summary.id))?.items).toMatchObject([{ kind: "notice" }]);
 });
 
-test("undoing a run asks before it reverts what another task does in the folder meanwhile", async () => {
+/** What happens while the agent thinks, after its commands have changed these files. */
+test.each<[string, object, readonly string[], (folder: string) => Promise<unknown>]>([
+  [
+    "saves other files",
+    writes("a.txt", "1"),
+    ["a.txt"],
+    (folder) => writeFiles(folder, { "b.txt": "mine\n", c: "" }),
+  ],
+  ["merges", writes("a.txt", "1"), ["a.txt"], (folder) => plainGit(folder, "merge", "--quiet", "other")],
+  [
+    "commits",
+    writes("a.txt", "1"),
+    ["a.txt"],
+    (folder) => plainGit(folder, "commit", "--quiet", "--all", "-m=1"),
+  ],
+  [
+    "rests, and the agent has merged",
+    runs("git merge -q other; echo 1 >> theirs.txt"),
+    ["theirs.txt"],
+    async () => {},
+  ],
+])("undo takes back only what the run did while the person %s", async (_what, work, own, meanwhile) => {
+  const gate = closedGate();
+  const { engine, gateway, request, idle, folder } = await openRepositoryEngine(
+    { "a.txt": "0\n", "b.txt": "0\n", "theirs.txt": "0\n" },
+    { replies: [work, { text: "Done.", endsAfter: gate.opened }] },
+  );
+  // Git tells only in seconds when a branch was switched.
+  vi.stubEnv("GIT_COMMITTER_DATE", "2020-01-01T00:00:00");
+  await plainGit(folder, "checkout", "--quiet", "-b", "other");
+  await writeFiles(folder, { "theirs.txt": "theirs\n", new: "theirs\n" });
+  await plainGit(folder, "add", ".");
+  await plainGit(folder, "commit", "--quiet", "--message=theirs");
+  await plainGit(folder, "checkout", "--quiet", "main");
+  vi.unstubAllEnvs();
+  const threadId = await engine.startThread(request({ projectPath: folder }));
+  await expect.poll(() => gateway.chats.length).toBe(2);
+  await meanwhile(folder);
+  const texts = async () => {
+    const names = (await readdir(folder)).filter((name) => name !== ".git");
+    return Object.fromEntries(
+      await Promise.all(names.map(async (name) => [name, await readFile(join(folder, name), "utf8")])),
+    );
+  };
+  const before = await texts();
+  gate.open();
+  const thread = await idle(threadId);
+  expect(thread.items[0]).toMatchObject({ run: { files: own.map((path) => ({ path })) } });
+  expect(await engine.undoRun({ threadId, itemId: messageId(thread) })).toEqual({ files: own.length });
+  const undone = { "a.txt": "0\n", "theirs.txt": "theirs\n" };
+  expect(await texts()).toEqual({
+    ...before,
+    ...Object.fromEntries(own.map((name) => [name, undone[name as "a.txt"]])),
+  });
+});
+
+test("undo asks about a file that the person has polished while the agent went on", async () => {
   const gate = closedGate();
   const edit = { name: "editor", input: { path: "a.txt", old_text: "0", new_text: "1" } };
   const { engine, gateway, request, idle, folder, bin } = await openRepositoryEngine(
     { "a.txt": "0\n", "b.txt": "0\n" },
-    { replies: [{ toolCalls: [edit], endsAfter: gate.opened }] },
+    { replies: [{ toolCalls: [edit] }, { text: "Done.", endsAfter: gate.opened }] },
   );
   const threadId = await engine.startThread(request({ projectPath: folder }));
-  await expect.poll(() => gateway.chats.length).toBe(1);
-  gateway.answer(writes("b.txt", "1"), { waitMs: Number.POSITIVE_INFINITY }, { text: "Done." });
-  await engine.startThread(request({ projectPath: folder }));
-  await expect.poll(() => gateway.chats.length).toBe(3);
+  await expect.poll(() => gateway.chats.length).toBe(2);
+  await writeFiles(folder, { "a.txt": "mine\n", "b.txt": "mine\n" });
   gate.open();
   const undo = { threadId, itemId: messageId(await idle(threadId)) };
-  expect(await engine.undoRun(undo)).toEqual({ conflicts: ["b.txt"] });
+  expect(await engine.undoRun(undo)).toEqual({ conflicts: ["a.txt"] });
+  expect(await engine.undoRun({ ...undo, force: true })).toEqual({ files: 1 });
+  expect(await readFile(join(bin, "a.txt"), "utf8")).toBe("mine\n");
+  expect(await readFile(join(folder, "b.txt"), "utf8")).toBe("mine\n");
+});
+
+test("undo takes back nothing that others did while a command of the agent ran", async () => {
+  const { engine, gateway, start, request, idle, folder } = await openRepositoryEngine(
+    { "a.txt": "0\n", "b.txt": "0\n", "c.txt": "0\n" },
+    { replies: [writes("a.txt", "1"), { text: "Done." }, writes("b.txt", "1"), { text: "Done." }] },
+  );
+  const first = await start();
+  const copy = await idle(await engine.startThread(request({ projectPath: folder, useWorktree: true })));
+  gateway.answer(runs("touch begun; until [ -e end ]; do sleep 0.1; done; echo 1 > c.txt"), {
+    text: "Done.",
+  });
+  const threadId = await engine.startThread(request({ projectPath: folder }));
+  await expect.poll(() => readdir(folder)).toContain("begun");
+  await engine.undoRun({ threadId: first.summary.id, itemId: messageId(first) });
+  await engine.applyWorktree(copy.summary.id);
+  await writeFiles(folder, { end: "" });
+  expect(await engine.undoRun({ threadId, itemId: messageId(await idle(threadId)) })).toEqual({ files: 3 });
+  const texts = ["a.txt", "b.txt", "c.txt"].map((name) => readFile(join(folder, name), "utf8"));
+  expect(await Promise.all(texts)).toEqual(["0\n", "1\n", "0\n"]);
+});
+
+test("undoing a run asks before it reverts what another task does in the folder meanwhile", async () => {
+  const { engine, gateway, request, idle, folder, bin } = await openRepositoryEngine(
+    { "a.txt": "0\n", "b.txt": "0\n" },
+    { replies: [runs("touch begun; until [ -e end ]; do sleep 0.1; done; echo 1 > a.txt")] },
+  );
+  const threadId = await engine.startThread(request({ projectPath: folder }));
+  await expect.poll(() => readdir(folder)).toContain("begun");
+  gateway.answer(writes("b.txt", "1"), { waitMs: Number.POSITIVE_INFINITY });
+  await engine.startThread(request({ projectPath: folder }));
+  await expect.poll(() => gateway.chats.length).toBe(3);
+  gateway.answer({ text: "Done." });
+  await writeFiles(folder, { end: "" });
+  const undo = { threadId, itemId: messageId(await idle(threadId)) };
+  expect(await engine.undoRun(undo)).toEqual({ conflicts: expect.arrayContaining(["b.txt"]) });
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("1\n");
-  expect(await engine.undoRun({ ...undo, force: true })).toEqual({ files: 2 });
+  expect(await engine.undoRun({ ...undo, force: true })).toEqual({ files: 4 });
   expect(await readFile(join(bin, "b.txt"), "utf8")).toBe("1\n");
 });
 
-test("undoing a run asks before it brings back what was undone while it went on", async () => {
-  const gate = closedGate();
-  const { engine, gateway, start, request, idle, folder } = await openRepositoryEngine(
-    { "a.txt": "0\n", "b.txt": "0\n" },
-    { replies: [writes("a.txt", "1"), { text: "Done." }] },
+test.each([
+  ["Do it", "0"],
+  ["Third", "0"],
+])("going back to before %j never brings back a run that was undone", async (text, expected) => {
+  const { engine, gateway, start, sendAndWait, folder } = await openRepositoryEngine(
+    { "a.txt": "0\n" },
+    { replies: [writes("a.txt", "1"), { text: "First." }] },
   );
-  const first = await start();
-  gateway.answer({ ...writes("b.txt", "1"), endsAfter: gate.opened }, { text: "Done." });
-  const second = await engine.startThread(request({ projectPath: folder }));
-  await expect.poll(() => gateway.chats.length).toBe(3);
-  await expect.poll(async () => (await engine.getThread(second))?.items[0]).toHaveProperty("run");
-  await engine.undoRun({ threadId: first.summary.id, itemId: messageId(first) });
-  gate.open();
-  const undo = { threadId: second, itemId: messageId(await idle(second)) };
-  expect(await engine.undoRun(undo)).toEqual({ conflicts: ["a.txt"] });
-  expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("0\n");
+  const threadId = (await start()).summary.id;
+  for (const [number, prompt] of ["Second", "Third"].entries()) {
+    gateway.answer(writes("a.txt", String(number + 2)), { text: "Done." });
+    await sendAndWait(threadId, prompt);
+  }
+  const thread = (await engine.getThread(threadId)) as ThreadState;
+  for (const undone of ["Second", "Do it"]) {
+    await engine.undoRun({ threadId, itemId: messageId(thread, undone), force: true });
+  }
+  await engine.restoreCheckpoint(threadId, messageId(thread, text));
+  expect(await readFile(join(folder, "a.txt"), "utf8")).toBe(`${expected}\n`);
 });

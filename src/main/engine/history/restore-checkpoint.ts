@@ -6,13 +6,13 @@ import { agentRules, agentRulesOnServer } from "../agent-texts.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { assertFolderExists } from "../runs/assert-folder-exists.ts";
+import { changeForOthers } from "../runs/change-for-others.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import { agentSetup } from "../sessions/agent-setup.ts";
 import { dropSession } from "../sessions/drop-session.ts";
 import { modelConnection } from "../sessions/model-connection.ts";
-import type { Step } from "../snapshots/restore-files.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
-import { findOtherChanges, listOtherRuns } from "./find-other-changes.ts";
+import { stepsBack } from "./steps-back.ts";
 
 /** Restores conversation and files to their state before the message. Returns its text. */
 export async function restoreCheckpoint(
@@ -58,10 +58,9 @@ export async function restoreItem(
   const session = await openEarlierSession(context, thread, item.checkpoint);
   let isRestored = false;
   try {
-    const conflicts = await snapshots.restore(
-      cwd,
-      await stepsBackTo(context, snapshots, thread, item),
-      force,
+    const steps = await stepsBack(context, snapshots, thread, item, { andLater: true });
+    const conflicts = await changeForOthers(context, cwd, () =>
+      snapshots.restore(cwd, steps, { force, isFinal: true }),
     );
     if (conflicts.length > 0 && !force) return conflicts;
     isRestored = true;
@@ -112,24 +111,4 @@ async function openEarlierSession(
   const rules = thread.summary.remote ? agentRulesOnServer : agentRules;
   session.isIntroduced = said?.some((message) => textOf(message).includes(rules)) ?? false;
   return session;
-}
-
-/** The steps back through every run since, the latest first. Runs that were already undone are skipped. */
-async function stepsBackTo(
-  context: EngineContext,
-  snapshots: Snapshots,
-  thread: LiveThread,
-  item: UserItem,
-): Promise<readonly Step[]> {
-  const since = thread.state.items.slice(itemsBefore(thread, item.id).length);
-  const runs = since.flatMap((each) => (each.kind === "user" && each.run ? { item: each, ...each.run } : []));
-  const otherRuns = await listOtherRuns(context, thread, item);
-  const steps: Step[] = [];
-  for (const [index, { item: ofRun, before, after, undone }] of runs.entries()) {
-    if (undone) continue;
-    // The application ended in the middle of this run.
-    const end = after ?? runs[index + 1]?.before ?? (await snapshots.snapshot(thread.summary.cwd, "present"));
-    steps.unshift({ from: end, to: before, isUncertain: findOtherChanges(thread, ofRun, otherRuns) });
-  }
-  return steps;
 }

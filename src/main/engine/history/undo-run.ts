@@ -1,9 +1,10 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import type { EngineContext } from "../engine-context.ts";
 import { assertFolderExists } from "../runs/assert-folder-exists.ts";
+import { changeForOthers } from "../runs/change-for-others.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
-import { findOtherChanges, listOtherRuns } from "./find-other-changes.ts";
+import { stepsBack } from "./steps-back.ts";
 
 export interface UndoRequest {
   readonly threadId: string;
@@ -37,14 +38,13 @@ export async function undoRun(
     // The folder was moved since, and its snapshots were not.
     if (!(await snapshots.has(cwd, run.after))) throw new Error(translate("core.engine.errors.noUndoRecord"));
 
-    const otherRuns = redo ? [] : await listOtherRuns(context, thread, item);
-    const step = redo
-      ? { from: run.before, to: run.after }
-      : { from: run.after, to: run.before, isUncertain: findOtherChanges(thread, item, otherRuns) };
-    const conflicts = await snapshots.restore(cwd, [step], force);
+    const steps = redo
+      ? [{ from: run.base ?? run.before, to: run.after }]
+      : await stepsBack(context, snapshots, thread, item);
+    const conflicts = await changeForOthers(context, cwd, () => snapshots.restore(cwd, steps, { force }));
     if (conflicts.length > 0 && !force) return { conflicts };
     const count = run.files.length;
-    thread.changeItem("user", itemId, { run: { ...run, undone: !redo, toggledAt: Date.now() } });
+    thread.changeItem("user", itemId, { run: { ...run, undone: !redo } });
     thread.addNotice(translate(`core.engine.notices.${redo ? "redone" : "undone"}`, { count }));
     return { files: count };
   });

@@ -41,6 +41,7 @@ export async function runPersonHooks(
   for (const { command, timeoutSec } of due) {
     const verdict = await judgeAutomationCommand(command, await approvals.rulesFor(thread));
     if (run.isOver) return;
+    const end = run.log.begin(event, command);
     const outcome: CommandLineRun = verdict.isAllowed
       ? await runCommandLine(command, {
           cwd,
@@ -61,6 +62,7 @@ export async function runPersonHooks(
           output: verdict.reason ?? translate("core.hooks.errors.blockedBySecurity"),
           durationMs: 0,
         };
+    end();
     const { ok, timedOut, output, durationMs } = outcome;
     thread.add({
       kind: "hook",

@@ -6,6 +6,7 @@ import type { EngineContext } from "../engine-context.ts";
 import type { RunChanges } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
+import type { Work } from "./work-log.ts";
 
 /**
  * Snapshots the folder before a run, so that the run can be undone. Only the agent's first changing tool call
@@ -41,14 +42,20 @@ export function recordChanges(
   run: Run,
   agentStops?: Promise<unknown>,
 ): Promise<RunChanges> {
-  const recording = Promise.allSettled([thread.recording, agentStops]).then(() =>
-    listChanges(context, thread, run),
-  );
+  const recording = Promise.allSettled([thread.recording, agentStops]).then(() => {
+    const work = { ...run.log.close(), background: thread.session?.backgroundWork };
+    return listChanges(context, thread, run, work);
+  });
   thread.recording = recording;
   return recording;
 }
 
-async function listChanges({ snapshots }: EngineContext, thread: LiveThread, run: Run): Promise<RunChanges> {
+async function listChanges(
+  { snapshots }: EngineContext,
+  thread: LiveThread,
+  run: Run,
+  work: Work,
+): Promise<RunChanges> {
   const files = new Set(run.editedFiles);
   const { cwd } = thread.summary;
   const item = thread.find("user", run.itemId);
@@ -56,18 +63,24 @@ async function listChanges({ snapshots }: EngineContext, thread: LiveThread, run
   const { before } = item.run;
   try {
     const after = await snapshots.snapshot(cwd, `after ${run.itemId}`);
+    const { base, inDoubt } = await snapshots.ownChanges(cwd, before, after, work);
     const [changes, repositories] = await Promise.all([
-      snapshots.changes(cwd, before, after),
+      snapshots.changes(cwd, base, after),
       snapshots.changedRepositories(cwd, item.at ?? 0),
     ]);
-    thread.changeItem("user", run.itemId, { run: { before, after, files: changes } });
+    const record: RunRecord = {
+      ...{ before, after, files: changes },
+      ...(base !== before && { base }),
+      ...(inDoubt.length > 0 && { inDoubt }),
+    };
+    thread.changeItem("user", run.itemId, { run: record });
     countLines(thread, changes);
     if (repositories.length > 0) {
       const folders = repositories.join(", ");
       thread.addNotice(translate("core.engine.notices.undoLeavesOut", { folders }), "warn");
     }
     for (const { path, status } of changes) if (status !== "D") files.add(path);
-    return { files: [...files], before, after };
+    return { files: [...files], before: base, after };
   } catch (error) {
     // Quitting did not wait for the snapshot. As after a crash, the message can still be taken back.
     if (error instanceof DOMException && error.name === "AbortError") return { files: [...files] };

@@ -10,6 +10,8 @@ export function agentHooks(
   session: AgentSession,
 ): AgentHooks {
   const ownHooks = hooks.hooksFor(thread, session);
+  /** Of the calls at work, by their ids. */
+  const ends = new Map<string, () => void>();
   return {
     ...ownHooks,
     async beforeTool(call) {
@@ -17,6 +19,13 @@ export function agentHooks(
       // a while.
       if (!readTools.has(call.toolName) && !searchTools.has(call.toolName)) await thread.recording;
       await ownHooks.beforeTool?.(call);
+      const end = thread.run?.log.begin(call.toolName, call.input);
+      if (end) ends.set(call.toolCallId, end);
+    },
+    async afterTool(call, result) {
+      ends.get(call.toolCallId)?.();
+      ends.delete(call.toolCallId);
+      return ownHooks.afterTool?.(call, result);
     },
     beforeModel({ messages }) {
       const changed = refusedImages.withoutImages(messages);

@@ -2,6 +2,7 @@ import { chmod, lstat, mkdir } from "node:fs/promises";
 import { foldersAbove, toInput, toNames, toPath, toText } from "../../workspace/git/file-names.ts";
 import { findObstacle, makePlace, moveAway, removeEmptyFolders } from "../../workspace/git/make-place.ts";
 import { withExecutable } from "../../workspace/git/preserve-permissions.ts";
+import { runGit } from "../../workspace/git/run-git.ts";
 import { findFormerlyIgnored, isIgnoreFile } from "./formerly-ignored.ts";
 import { readPermissions } from "./permissions.ts";
 import { readNote } from "./snapshot-note.ts";
@@ -14,11 +15,18 @@ export interface Step {
   readonly to: string;
   /** Whether somebody else may have made the change of this file. It then counts as a conflict. */
   readonly isUncertain?: (path: string) => boolean;
+  /**
+   * Marks a run that is itself not to be taken back. It only tells what the files of the other steps, which come
+   * first, go back to: not to what an undone run has made, unless that was kept by one after it.
+   */
+  readonly kind?: "undone" | "kept";
 }
 
 export interface RestoreOptions {
   /** Also files that somebody has changed since. Those go to the trash first. */
   readonly force: boolean;
+  /** It can't be redone. Everything that it replaces goes to the trash then, unless a commit holds it. */
+  readonly isFinal?: boolean;
   readonly trash: (path: string) => Promise<void>;
 }
 
@@ -31,6 +39,8 @@ interface PlannedFile {
   readonly expected: FileState;
   readonly target: FileState;
   readonly isUncertain: boolean;
+  /** A run that stays has made the target. */
+  readonly isSettled?: boolean;
 }
 
 /** A folder's files, by name. */
@@ -43,7 +53,7 @@ type Files<T> = ReadonlyMap<string, T>;
 export async function restoreFiles(
   store: SnapshotStore,
   steps: readonly Step[],
-  { force, trash }: RestoreOptions,
+  { force, isFinal = false, trash }: RestoreOptions,
 ): Promise<readonly string[]> {
   const planned = await planFiles(store, steps);
   const folders = await planFolders(store, steps);
@@ -57,7 +67,9 @@ export async function restoreFiles(
   const writing = changing.filter(({ target }) => target);
   const leaving = changing.filter(({ target }) => !target).map(({ name }) => name);
   const permissions = await permissionsOf(store, writing, present);
-  const replaced = writing.map(({ name }) => name).filter((name) => conflicts.has(name));
+  const committed = isFinal && writing.length > 0 ? await listCommitted(store.folder) : undefined;
+  const isLost = (name: string) => committed !== undefined && committed.get(name) !== present.get(name);
+  const replaced = writing.map(({ name }) => name).filter((name) => conflicts.has(name) || isLost(name));
   for (const name of [...leaving, ...replaced]) {
     if (present.has(name)) await moveAway(store.folder, name, trash);
   }
@@ -85,9 +97,20 @@ async function planFiles(store: SnapshotStore, steps: readonly Step[]): Promise<
       const [fromMode = "", toMode = "", fromId = "", toId = ""] = fields[at]?.slice(1).split(" ") ?? [];
       const name = fields[at + 1] ?? "";
       if (spared?.has(name)) continue;
-      const isUncertain = Boolean(step.isUncertain?.(toText(name)) || files.get(name)?.isUncertain);
-      const expected = files.get(name)?.expected ?? toState(fromMode, fromId);
-      files.set(name, { name, expected, target: toState(toMode, toId), isUncertain });
+      const [state, target] = [toState(fromMode, fromId), toState(toMode, toId)];
+      const known = files.get(name);
+      if (step.kind) {
+        if (!known || known.isSettled) continue;
+        if (step.kind === "kept") files.set(name, { ...known, isSettled: true });
+        else if (known.target === state) files.set(name, { ...known, target });
+        continue;
+      }
+      // Between two runs, somebody else may have changed it.
+      const isUncertain =
+        known !== undefined && (known.isUncertain || known.target !== state)
+          ? true
+          : Boolean(step.isUncertain?.(toText(name)));
+      files.set(name, { name, expected: known?.expected ?? state, target, isUncertain });
     }
   }
   return files;
@@ -119,15 +142,24 @@ async function planFolders(store: SnapshotStore, steps: readonly Step[]): Promis
 const toState = (mode: string, id: string): FileState => (mode === "000000" ? "" : `${mode} ${id}`);
 
 /** As the latest snapshot holds them. */
-async function listPresent(store: SnapshotStore): Promise<Files<FileState>> {
-  const lines = toNames(await store.git(["ls-files", "--stage", "-z"], { maxBytes: 1024 ** 3 }));
-  return new Map(
-    lines.map((line) => {
-      const [mode = "", id = ""] = line.split(" ", 2);
+const listPresent = async (store: SnapshotStore): Promise<Files<FileState>> =>
+  readList(await store.git(["ls-files", "--stage", "-z"], longList));
+
+/** As the person's last commit holds them. */
+async function listCommitted(folder: string): Promise<Files<FileState>> {
+  const { code, stdout } = await runGit(folder, ["ls-tree", "-r", "-z", "HEAD"], longList);
+  return readList(code === 0 ? stdout : Buffer.alloc(0));
+}
+
+const longList = { maxBytes: 1024 ** 3 };
+
+const readList = (output: Buffer): Files<FileState> =>
+  new Map(
+    toNames(output).map((line) => {
+      const [, mode = "", id = ""] = /^(\d+) (?:[a-z]+ )?([0-9a-f]+)/.exec(line) ?? [];
       return [line.slice(line.indexOf("\t") + 1), toState(mode, id)];
     }),
   );
-}
 
 async function findConflicts(
   folder: string,
@@ -136,7 +168,9 @@ async function findConflicts(
 ): Promise<ReadonlySet<string>> {
   const conflicts = new Set<string>();
   for (const { name, expected, target, isUncertain } of planned.values()) {
-    if (isUncertain || (present.get(name) ?? "") !== expected) conflicts.add(name);
+    const state = present.get(name) ?? "";
+    if (state === target) continue;
+    if (isUncertain || state !== expected) conflicts.add(name);
     else if (target) {
       const obstacle = await findObstacle(folder, name, present);
       if (obstacle && !leaves(obstacle)) conflicts.add(name);

@@ -26,8 +26,8 @@ async function openSnapshots() {
     const after = await snapshots.snapshot(folder, "after");
     return {
       changes: await snapshots.changes(folder, before, after),
-      undo: (force = false) => snapshots.restore(folder, [{ from: after, to: before }], force),
-      redo: (force = false) => snapshots.restore(folder, [{ from: before, to: after }], force),
+      undo: (force = false) => snapshots.restore(folder, [{ from: after, to: before }], { force }),
+      redo: (force = false) => snapshots.restore(folder, [{ from: before, to: after }], { force }),
     };
   }
   return { snapshots, data, bin, run };
@@ -256,7 +256,7 @@ test("a copy of the project gets the files of a snapshot, and a task that moves 
   await snapshots.carryOver(folder, copy);
   await snapshots.carryOver(copy, next);
   await snapshots.copyTo(next, after, next);
-  expect(await snapshots.restore(next, [{ from: after, to: before }], false)).toEqual([]);
+  expect(await snapshots.restore(next, [{ from: after, to: before }], { force: false })).toEqual([]);
   expect(await readFile(join(next, "gone.txt"), "utf8")).toBe("one\n");
   expect(await readFile(join(folder, "a.txt"), "utf8")).toBe("two\n");
 });

@@ -7,11 +7,13 @@ import { toName } from "../../workspace/git/file-names.ts";
 import { readChanges } from "../../workspace/git/repository-status.ts";
 import { runGit } from "../../workspace/git/run-git.ts";
 import type { FolderSnapshots } from "../engine-parts.ts";
+import type { Work } from "../runs/work-log.ts";
 import { findChangedRepositories } from "./changed-repositories.ts";
 import { copySnapshot } from "./copy-snapshot.ts";
 import { findFormerlyIgnored, isIgnoreFile } from "./formerly-ignored.ts";
 import { joinHistory } from "./join-history.ts";
-import { restoreFiles, type Step } from "./restore-files.ts";
+import { findOwnChanges, type OwnChanges } from "./own-changes.ts";
+import { type RestoreOptions, restoreFiles, type Step } from "./restore-files.ts";
 import { SnapshotStore } from "./snapshot-store.ts";
 import { takeSnapshot } from "./take-snapshot.ts";
 
@@ -57,6 +59,10 @@ export class Snapshots implements FolderSnapshots {
       }));
   }
 
+  async ownChanges(folder: string, before: string, after: string, work: Work): Promise<OwnChanges> {
+    return findOwnChanges(await this.open(folder), before, after, work);
+  }
+
   async diff(folder: string, from: string, to: string): Promise<string> {
     const store = await this.open(folder);
     const format = ["--patch", "--unified=0", "--no-color", "--src-prefix=a/", "--dst-prefix=b/"];
@@ -77,9 +83,13 @@ export class Snapshots implements FolderSnapshots {
     return (await (await this.open(folder)).findCommit(id)) !== undefined;
   }
 
-  async restore(folder: string, steps: readonly Step[], force: boolean): Promise<readonly string[]> {
+  async restore(
+    folder: string,
+    steps: readonly Step[],
+    options: Omit<RestoreOptions, "trash">,
+  ): Promise<readonly string[]> {
     const store = await this.open(folder);
-    return store.inTurn(() => restoreFiles(store, steps, { force, trash: this.options.trash }));
+    return store.inTurn(() => restoreFiles(store, steps, { ...options, trash: this.options.trash }));
   }
 
   async copyTo(folder: string, id: string, destination: string): Promise<void> {

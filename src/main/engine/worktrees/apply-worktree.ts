@@ -3,6 +3,7 @@ import type { ThreadSummary, WorktreeInfo } from "../../../shared/threads/thread
 import { applyWorktreeChanges, changedPathsSince } from "../../workspace/git/worktrees.ts";
 import type { EngineContext } from "../engine-context.ts";
 import { assertFolderExists } from "../runs/assert-folder-exists.ts";
+import { changeForOthers } from "../runs/change-for-others.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import { isThere } from "./thread-worktrees.ts";
 
@@ -17,7 +18,9 @@ export async function applyWorktree(context: EngineContext, threadId: string): P
     const { projectPath } = thread.summary;
     const worktree = await requireWorktree(thread.summary);
     await assertFolderExists(projectPath);
-    const count = await applyWorktreeChanges(projectPath, worktree.path, worktree.base);
+    const count = await changeForOthers(context, projectPath, () =>
+      applyWorktreeChanges(projectPath, worktree.path, worktree.base),
+    );
     thread.change({ summary: { worktree: { ...worktree, appliedAt: Date.now() } } });
     thread.addNotice(translate("core.engine.notices.worktreeApplied", { count }));
     return count;

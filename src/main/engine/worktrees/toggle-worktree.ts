@@ -8,6 +8,7 @@ import type { EngineContext } from "../engine-context.ts";
 import type { Worktrees } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { assertFolderExists } from "../runs/assert-folder-exists.ts";
+import { changeForOthers } from "../runs/change-for-others.ts";
 import { occupyThread } from "../runs/occupy-thread.ts";
 import { dropSession } from "../sessions/drop-session.ts";
 import type { Snapshots } from "../snapshots/snapshots.ts";
@@ -47,7 +48,9 @@ async function moveBack(
   worktree: WorktreeInfo,
 ): Promise<ThreadPlace> {
   const { projectPath, cwd } = thread.summary;
-  const count = (await isThere(worktree)) ? await bringBack(context, projectPath, worktree) : 0;
+  const count = (await isThere(worktree))
+    ? await changeForOthers(context, projectPath, () => bringBack(context, projectPath, worktree))
+    : 0;
   await carryHistory(snapshots, cwd, projectPath);
   await worktrees.remove(thread);
   thread.change({ summary: { cwd: projectPath } });

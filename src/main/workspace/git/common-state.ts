@@ -80,7 +80,9 @@ async function readStates(
   const names = new Set(files);
   const lines = stdout.toString().split("\0");
   return new Map(
-    lines.map((line) => [line.slice(line.indexOf("\t") + 1), line] as const).filter(([name]) => names.has(name)),
+    lines
+      .map((line) => [line.slice(line.indexOf("\t") + 1), line] as const)
+      .filter(([name]) => names.has(name)),
   );
 }
 

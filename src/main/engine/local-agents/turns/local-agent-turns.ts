@@ -164,6 +164,7 @@ export class LocalAgentTurns implements LocalAgentThreads {
     thread.change({ seedMessages: undefined });
     const transcript = new TurnTranscript(thread);
     open.transcript = transcript;
+    run.log.followReports(() => transcript.changingCalls());
     try {
       const stopReason = await open.session.prompt(preface + text, images.flatMap(parseDataUrl), {
         onUpdate: (update) => transcript.apply(update),

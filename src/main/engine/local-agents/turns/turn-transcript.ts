@@ -1,10 +1,24 @@
 import { randomUUID } from "node:crypto";
-import type { PlanEntry, SessionUpdate, ToolCallStatus, ToolCallUpdate } from "@agentclientprotocol/sdk";
+import type {
+  PlanEntry,
+  SessionUpdate,
+  ToolCallStatus,
+  ToolCallUpdate,
+  ToolKind,
+} from "@agentclientprotocol/sdk";
 import { firstPart } from "../../../../agent/tools/cut-text.ts";
 import { isRecord } from "../../../../shared/is-record.ts";
 import type { ToolStatus } from "../../../../shared/threads/thread-items.ts";
 import type { LiveThread } from "../../live-thread.ts";
-import { type AgentCall, limitOutput, pathsOf, resultText, withUpdate } from "./agent-call.ts";
+import type { LoggedCall } from "../../runs/work-log.ts";
+import {
+  type AgentCall,
+  limitOutput,
+  pathsOf,
+  permissionCheckCall,
+  resultText,
+  withUpdate,
+} from "./agent-call.ts";
 
 const toolStatuses: Readonly<Record<ToolCallStatus, ToolStatus>> = {
   pending: "running",
@@ -12,6 +26,8 @@ const toolStatuses: Readonly<Record<ToolCallStatus, ToolStatus>> = {
   completed: "done",
   failed: "error",
 };
+
+const harmlessKinds: readonly ToolKind[] = ["read", "search", "think", "fetch", "switch_mode"];
 
 /** Gemini CLI confirms a change of mode as if it were a piece of its answer. */
 const modeEcho = /^\[MODE_UPDATE\] \S+$/;
@@ -39,6 +55,19 @@ export class TurnTranscript {
       const status = this.thread.find("tool", call.itemId)?.status;
       return status === "running" || status === "awaiting" ? { ...call, status } : [];
     });
+  }
+
+  /** The calls that may have changed files, in the terms of the built-in tools where possible. */
+  changingCalls(): readonly LoggedCall[] {
+    return [...this.calls.values()]
+      .filter(({ kind }) => kind === undefined || !harmlessKinds.includes(kind))
+      .map((call) => {
+        const { toolName, input } = permissionCheckCall(call, this.thread.summary.cwd) ?? {
+          toolName: "other",
+          input: call.rawInput,
+        };
+        return { toolName, input, from: 0, to: 0 };
+      });
   }
 
   apply(update: SessionUpdate): void {
