@@ -90,21 +90,19 @@ test("a task runs in the chosen project, and its approvals show all of a command
   await quick.getByRole("option", { name: /^blog/ }).click();
 
   const long = `touch approved ${"-c ".repeat(90)}x\u202e; touch approved`;
-  gateway.answer(command(long), command("touch denied"), { text: "Left it." });
-  await messageBox(quick).fill("Make two files");
+  gateway.answer(command(long), command("git clean -fd"), { text: "Left it." });
+  await messageBox(quick).fill("Make a file, then tidy up");
   await messageBox(quick).press("Enter");
   await button(quick, "…").click();
   await quick.getByText("x‹U+202E›; touch approved").waitFor();
   expect(await findBarriers(quick, application.page)).toEqual([]);
   await button(quick, "Approve once").click();
-  await quick.getByText("$ touch denied").waitFor();
+  await quick.getByText(/Nothing is deleted unless you press Delete\./).waitFor();
   // The second half of a double click.
-  await button(quick, "Approve once").dispatchEvent("click", { detail: 2 });
-  await button(quick, "Deny").click();
+  await button(quick, "Delete").dispatchEvent("click", { detail: 2 });
+  await button(quick, "Don't delete").click();
   await quick.getByText("Left it.").waitFor();
-  expect(
-    ["approved", "denied"].map((name) => existsSync(join(application.bus.folder, "blog", name))),
-  ).toEqual([true, false]);
+  expect(existsSync(join(application.bus.folder, "blog", "approved"))).toBe(true);
 
   gateway.answer({ waitMs: Number.POSITIVE_INFINITY });
   const asked = gateway.nextRequest();

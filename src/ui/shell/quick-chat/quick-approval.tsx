@@ -53,10 +53,10 @@ export function QuickApproval({
           disabled={isAnswering}
           onClick={() => answer(true)}
         >
-          {t("wb.quickChat.approveOnce")}
+          {t(critical ? "panel.thread.confirmDelete" : "wb.quickChat.approveOnce")}
         </AnswerButton>
         <AnswerButton isSmall disabled={isAnswering} onClick={() => answer(false)}>
-          {t("wb.quickChat.denyOnce")}
+          {t(critical ? "panel.thread.keepFiles" : "wb.quickChat.denyOnce")}
         </AnswerButton>
         <Button isSmall look="quiet" onClick={() => chat.openInMain(threadId)}>
           {t("wb.quickChat.approveInMain")}
