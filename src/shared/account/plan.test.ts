@@ -53,6 +53,13 @@ test.each<[string, Partial<Account>, number, string | undefined]>([
     "wallet",
   ],
   ["… until a limit is near", { billingMode: "wallet", allowances: [quota(85), wallet(9)] }, 80, "month"],
+  [
+    "… which no limit is without warnings",
+    { billingMode: "wallet", allowances: [quota(85), wallet(9)] },
+    0,
+    "wallet",
+  ],
+  ["… but one that is used up", { billingMode: "wallet", allowances: [quota(100), wallet(9)] }, 0, "month"],
   ["a used-up quota gives way to the wallet", { allowances: [quota(100), wallet(9)] }, 80, "wallet"],
   ["… unless that is empty too", { allowances: [quota(100), wallet(0)] }, 80, "month"],
   [

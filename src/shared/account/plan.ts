@@ -69,16 +69,18 @@ export function headlineAllowance(
   if (!account || account.billingMode === "unlimited") return null;
   const { allowances, billingMode } = account;
   const wallet = allowances.find(({ id }) => id === "wallet");
+  // With warnings off, only a limit that is used up takes the wallet's place.
+  const nearPercent = warnPercent || 100;
   const percentOf = (allowance: Allowance) => (allowanceRatio(allowance) ?? 0) * 100;
   const [top] = allowances
     .filter((allowance) => !isWalletAllowance(allowance) && allowanceRatio(allowance) !== null)
     .filter(
       (allowance) =>
-        allowance.period !== "minute" || percentOf(allowance) >= Math.max(warnPercent, leastMinutePercent),
+        allowance.period !== "minute" || percentOf(allowance) >= Math.max(nearPercent, leastMinutePercent),
     )
     .toSorted((a, b) => percentOf(b) - percentOf(a));
   if (!top) return wallet ?? null;
-  if (billingMode === "wallet") return percentOf(top) >= warnPercent ? top : (wallet ?? top);
+  if (billingMode === "wallet") return percentOf(top) >= nearPercent ? top : (wallet ?? top);
   const isPaidByWallet =
     top.remaining !== null &&
     top.remaining <= 0 &&
