@@ -338,7 +338,9 @@ export class StandInWindow implements DesktopWindow {
     this.isFocused = false;
   }
 
+  /** Also shows the window. */
   focus(): void {
+    this.isVisible = true;
     this.isFocused = true;
     this.emit("focused");
   }

@@ -78,7 +78,7 @@ export function startEngine(core: Core, { threads, ssh }: Workspace, computer: C
   const system = new SystemIntegration({
     desktop,
     prefs: settings.prefs,
-    mainWindow: core.mainWindow,
+    isInFront: () => windows.isInFront,
     showWindow: (threadId) => windows.showMainWindow(threadId),
     toggleQuickWindow: () => windows.toggleQuickWindow(),
     runningThreads: () => threads.running(),

@@ -13,7 +13,7 @@ export interface SystemNotice {
 export interface NoticeOptions {
   readonly notifications: Notifications;
   prefs(): Preferences;
-  /** Whether the main window has the focus. */
+  /** Whether the person is looking at the application. */
   isInFront(): boolean;
   /** The main window, with a task if there is one. */
   showWindow(threadId?: string): void;

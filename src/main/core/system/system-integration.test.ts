@@ -3,13 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { UpdateMessage } from "../../../bridge/updates.ts";
-import type {
-  Desktop,
-  DesktopWindow,
-  MenuCommand,
-  MenuEntry,
-  Notifications,
-} from "../../../desktop/desktop.ts";
+import type { Desktop, MenuCommand, MenuEntry, Notifications } from "../../../desktop/desktop.ts";
 import { defaultPreferences, type Preferences } from "../../../shared/settings/preferences.ts";
 import type { SystemNotice } from "./notices.ts";
 import { SystemIntegration } from "./system-integration.ts";
@@ -75,7 +69,7 @@ async function openSystem(choices: Partial<Preferences> = {}, isPackaged = false
   const system = new SystemIntegration({
     desktop,
     prefs: () => Object.assign({}, defaultPreferences, ...prefs),
-    mainWindow: () => ({ isVisible: true, isFocused: state.isInFront }) as DesktopWindow,
+    isInFront: () => state.isInFront,
     showWindow: (threadId) => state.opened.push(threadId),
     toggleQuickWindow: () => state.opened.push("quick"),
     runningThreads: () => state.threads,

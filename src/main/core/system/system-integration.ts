@@ -1,4 +1,4 @@
-import type { Desktop, DesktopWindow } from "../../../desktop/desktop.ts";
+import type { Desktop } from "../../../desktop/desktop.ts";
 import type { PreferenceKey, Preferences } from "../../../shared/settings/preferences.ts";
 import type { SystemFacilities } from "../../../shared/system/facilities.ts";
 import type { ShortcutStatus } from "../../../shared/system/global-shortcuts.ts";
@@ -12,7 +12,8 @@ import { type RunningTask, TaskTray } from "./task-tray.ts";
 export interface SystemIntegrationOptions {
   readonly desktop: Desktop;
   prefs(): Preferences;
-  mainWindow(): DesktopWindow | undefined;
+  /** Whether the person is looking at the application. */
+  isInFront(): boolean;
   /** Brings the main window forward, opens it if need be, and then a task in it. */
   showWindow(threadId?: string): void;
   toggleQuickWindow(): void;
@@ -94,11 +95,10 @@ export class SystemIntegration {
   }
 
   notify(notice: SystemNotice, isForced = false): void {
-    const { desktop, mainWindow } = this.options;
+    const { desktop } = this.options;
     showNotice(notice, isForced, {
       ...this.options,
       notifications: desktop.notifications,
-      isInFront: () => Boolean(mainWindow()?.isVisible && mainWindow()?.isFocused),
       log: this.log,
     });
   }
