@@ -6,5 +6,6 @@ export function reviewModelId(
   { reviewModel, defaultModel }: Pick<Preferences, "reviewModel" | "defaultModel">,
   models: readonly { readonly id: string }[],
 ): string | undefined {
-  return [reviewModel, defaultModel, models[0]?.id].find((id) => id && !isLocalAgent(id)) ?? undefined;
+  const listed = models.map(({ id }) => id);
+  return [reviewModel, defaultModel, ...listed].find((id) => id && !isLocalAgent(id)) ?? undefined;
 }

@@ -1,5 +1,6 @@
 import { isRecord } from "../is-record.ts";
 import { defaultIgnorePatterns } from "../projects/ignore-patterns.ts";
+import { isLocalAgent } from "../system/local-agent-catalog.ts";
 import { supportedLocales, systemLocaleChoice } from "../texts/locales.ts";
 import { type ShortcutCheck, type ShortcutOverrides, validateShortcutMap } from "./shortcuts.ts";
 import { zoom } from "./zoom.ts";
@@ -45,6 +46,8 @@ interface ChoiceSpec<Value> extends Spec<"enum", Value> {
 
 interface TextSpec<Value> extends Spec<"text" | "nullText", Value> {
   readonly max: number;
+  /** The model answers requests to the gateway, which a local agent never does: one that was stored is null. */
+  readonly isGatewayModel?: true;
 }
 
 interface ListSpec extends Spec<"list", readonly string[]> {
@@ -81,6 +84,10 @@ const nullText = (max: number, value: string | null = null): TextSpec<string | n
   max,
   default: value,
 });
+const gatewayModel = (value: string | null = null): TextSpec<string | null> => ({
+  ...nullText(200, value),
+  isGatewayModel: true,
+});
 const list = (maxItems: number, maxLen: number, value: readonly string[] = []): ListSpec => ({
   kind: "list",
   maxItems,
@@ -116,7 +123,7 @@ export const preferenceSchema = {
   fallbackModel: nullText(200),
   allowSubagents: own(bool(false)),
   commitMessageSuggestion: own(bool(false)),
-  reviewModel: nullText(200),
+  reviewModel: gatewayModel(),
   requestTimeoutSec: int(5, 120, 15),
   requestRetries: int(0, 5, 0),
   extraSafeCommands: own(list(100, 120)),
@@ -143,7 +150,7 @@ export const preferenceSchema = {
   browserTools: own(bool(true)),
   computerControl: own(bool(true)),
   fastComputerSteps: bool(false),
-  computerModel: nullText(200, "gpt-6.2-sol"),
+  computerModel: gatewayModel("gpt-6.2-sol"),
   computerEffort: oneOf(effortLevels, "medium"),
   /** A model may approve a sending step that the person has asked for. */
   approvalReviewer: bool(true),
@@ -244,6 +251,7 @@ function validatePrefValue(spec: PreferenceSpec, value: unknown, shortcutCheck?:
     case "text":
       return isText(value, spec.max) ? value : undefined;
     case "nullText":
+      if (spec.isGatewayModel && typeof value === "string" && isLocalAgent(value)) return null;
       return value === null || isText(value, spec.max) ? value : undefined;
     case "list":
       return normaliseList(value, spec.maxItems, spec.maxLen);

@@ -11,3 +11,10 @@ export function modelChoices(models: readonly Model[], chosen: string | null): r
     ...(isUnlisted ? [{ value: chosen, label: chosen, hint: translate("settings.agent.unlistedHint") }] : []),
   ];
 }
+
+/** For work that local agents never do. */
+export const gatewayModelChoices = (models: readonly Model[], chosen: string | null) =>
+  modelChoices(
+    models.filter(({ local }) => !local),
+    chosen,
+  );

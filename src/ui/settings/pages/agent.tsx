@@ -1,7 +1,7 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import { SparkIcon } from "../../base/controls/icons.tsx";
 import { quickPromptsForDisplay } from "../../base/format/default-quick-prompts.ts";
-import { modelChoices } from "../new-tasks/model-options.ts";
+import { gatewayModelChoices, modelChoices } from "../new-tasks/model-options.ts";
 import { DefaultBudget, DefaultEffort, DefaultMode, DefaultModel } from "../new-tasks/task-defaults.tsx";
 import {
   numberSetting,
@@ -50,7 +50,7 @@ export const page: SettingsPage = {
             label: translate("settings.agent.reviewModel.defaultOption"),
             hint: translate("settings.agent.reviewModel.defaultHint"),
           },
-          ...modelChoices(models, settings.reviewModel),
+          ...gatewayModelChoices(models, settings.reviewModel),
         ],
       }),
       selectSetting("fallbackModel", "settings.agent.fallbackModel", {

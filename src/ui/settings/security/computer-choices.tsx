@@ -1,6 +1,6 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import { effortOptions } from "../../base/format/task-options.ts";
-import { modelChoices } from "../new-tasks/model-options.ts";
+import { gatewayModelChoices } from "../new-tasks/model-options.ts";
 import { RowDropdown } from "../rows/row-dropdown.tsx";
 import { useSetting, useSettings } from "../settings-context.ts";
 
@@ -16,7 +16,7 @@ export function ComputerModel({ label }: { readonly label: string }) {
       value={chosen ?? taskModel}
       options={[
         { value: taskModel, label: translate("settings.security.computerModel.taskModel") },
-        ...modelChoices(models, chosen),
+        ...gatewayModelChoices(models, chosen),
       ]}
       onChange={(id) => void save("computerModel", { computerModel: id === taskModel ? null : id })}
     />
