@@ -51,7 +51,7 @@ async function walk(project: string, shown: ShownFiles, limit: number): Promise<
       if (files.length >= limit) return;
       const path = folder + entry.name;
       const isFolder = entry.isDirectory();
-      if (shown.isHidden(entry.name) || shown.isPrivate(path, isFolder)) continue;
+      if (shown.isHidden(path) || shown.isPrivate(path, isFolder)) continue;
       if (isFolder) await enter(`${path}/`);
       else files.push(path);
     }

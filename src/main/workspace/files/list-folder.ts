@@ -22,7 +22,7 @@ export function listFolder(
     ]);
     const start = path === root ? "" : `${relative(root, path).split(sep).join("/")}/`;
     const entries = (await readdir(path, { withFileTypes: true }))
-      .filter(({ name }) => !shown.isHidden(name))
+      .filter(({ name }) => !shown.isHidden(start + name))
       .map((entry): DirEntry => {
         const { name } = entry;
         const dir = entry.isDirectory();

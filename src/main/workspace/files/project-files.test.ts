@@ -59,8 +59,9 @@ test("the files of a repository are those that git takes and that are there", as
     "packages/app/vendor/b.ts",
     "ğ.txt",
   ]);
-  const chosen = { ...prefs, excludedFolders: ["/vendor/"] };
-  expect((await listFiles(join(project, "packages/app"), chosen)).toSorted()).toEqual(["a.ts", "c.ts"]);
+  const chosen = { ...prefs, excludedFolders: ["/vendor/", "c.*"] };
+  expect(await listFiles(join(project, "packages/app"), chosen)).toEqual(["a.ts"]);
+  expect((await listFolder(project, "packages/app", chosen)).map(({ name }) => name)).toEqual(["a.ts"]);
   expect(await listFiles(project, prefs, 2)).toHaveLength(2);
 });
 

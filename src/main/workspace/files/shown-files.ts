@@ -1,3 +1,4 @@
+import { compileGlob } from "../../../shared/projects/glob.ts";
 import { isIgnoredPath } from "../../../shared/projects/ignore-patterns.ts";
 import type { Preferences } from "../../../shared/settings/preferences.ts";
 import { ignorePatternsFor } from "../guard/paths/ignore-files.ts";
@@ -11,7 +12,7 @@ export type FilePreferences = Pick<
 >;
 
 /** Large or internal folders, and what systems leave behind. */
-const hiddenNames: readonly string[] = [
+const hiddenNames: ReadonlySet<string> = new Set([
   ".git",
   "node_modules",
   ".next",
@@ -25,14 +26,14 @@ const hiddenNames: readonly string[] = [
   "__pycache__",
   ".venv",
   "venv",
-];
+]);
 
 /** Which files of a project are shown. Paths are relative to it, with "/". */
 export interface ShownFiles {
-  /** The folders that the person has excluded, by name. */
+  /** Globs for what the person has excluded, with everything below it. */
   readonly excluded: readonly string[];
-  /** Whether a directory walk skips this name. */
-  isHidden(name: string): boolean;
+  /** Whether a directory walk skips this entry. */
+  isHidden(path: string): boolean;
   isExcluded(path: string): boolean;
   /** Whether the path is hidden from agents. */
   isPrivate(path: string, isFolder?: boolean): boolean;
@@ -41,14 +42,17 @@ export interface ShownFiles {
 /** Throws a message for the person if the project's folder is gone. */
 export async function readShownFiles(project: string, prefs: FilePreferences): Promise<ShownFiles> {
   await requireFolder(project);
-  const excluded = prefs.excludedFolders.map((name) => name.replace(/^\/+|\/+$/g, "")).filter(Boolean);
-  const excludedNames = new Set(excluded);
-  const hidden = new Set([...hiddenNames, ...excluded]);
+  const excluded = prefs.excludedFolders
+    .map((pattern) => pattern.replace(/^\/+|\/+$/g, ""))
+    .filter(Boolean)
+    .map((pattern) => `**/${pattern}`);
+  const matchers = excluded.map((glob) => compileGlob(glob, { hasChoices: true, matchesBelow: true }));
+  const isExcluded = (path: string) => matchers.some((matches) => matches(path));
   const { rules, quickFilter } = privateFilesOf(await ignorePatternsFor(prefs.orvaneIgnorePatterns, project));
   return {
     excluded,
-    isHidden: (name) => hidden.has(name),
-    isExcluded: (path) => excludedNames.size > 0 && path.split("/").some((name) => excludedNames.has(name)),
+    isHidden: (path) => hiddenNames.has(path.slice(path.lastIndexOf("/") + 1)) || isExcluded(path),
+    isExcluded,
     isPrivate: (path, isFolder = false) =>
       quickFilter.test(path.toLowerCase()) && isIgnoredPath(path, project, rules, isFolder),
   };

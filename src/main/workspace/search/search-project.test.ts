@@ -9,12 +9,14 @@ import { searchProject } from "./search-project.ts";
 import { searchWithGit } from "./search-with-git.ts";
 import { searchWithRipgrep } from "./search-with-ripgrep.ts";
 
-const prefs = { ...defaultPreferences, excludedFolders: ["vendor"] };
+const prefs = { ...defaultPreferences, excludedFolders: ["vendor", "*.min.js", "[old]"] };
 const files = {
   "src/a:12:b.ts": "const one = 1;\r\nlook(here);\r\n",
   "src/ğ.ts": `${"x".repeat(400)} look(here)\n`,
   "vendor/c.ts": "look(here)\n",
   "lib/vendor/d.ts": "look(here)\n",
+  "src/e.min.js": "look(here)\n",
+  "[old]/f.ts": "look(here)\n",
   ".env": "look(here)\n",
   "binary.bin": "look(here)\0\n",
   "-e.txt": "Look(Here)\n",

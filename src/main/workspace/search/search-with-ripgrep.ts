@@ -8,7 +8,8 @@ const options =
   "--fixed-strings --smart-case --max-count 50 --max-columns 1000 --max-columns-preview";
 
 export const searchWithRipgrep: SearchEngine = async ({ project, query, shown, hits }) => {
-  const excluded = shown.excluded.flatMap((name) => ["--glob", `!${name}`, "--glob", `!**/${name}/**`]);
+  // Only spares it the reading: hits are checked in any case. Brackets are ordinary characters to us.
+  const excluded = shown.excluded.flatMap((glob) => ["--glob", `!${glob.replace(/[\\[\]]/g, "\\$&")}`]);
   const complaints: Buffer[] = [];
   try {
     const { code } = await runChild("rg", [...options.split(" "), ...excluded, "--", query, "./"], {
