@@ -8,7 +8,8 @@ test.each([
   ["fix /tmp/a/b", "fix /tmp/a/b"],
   ["/srv/code/app fix the login", "app fix the login"],
   ["$HOME/a/b.txt\nexplain", "b.txt\nexplain"],
-  ["/a/b/", "/a/b/"],
+  ["/srv/code/app/src/ is broken", "src/ is broken"],
+  ["/single/", "/single/"],
   ["/", "/"],
 ])("%j is shown as %j", (title, shown) => {
   expect(shortenPathTitle(title)).toBe(shown);

@@ -2,7 +2,8 @@
 export function shortenPathTitle(title: string): string {
   if (!/^\s*(~|\/|\$HOME)/.test(title)) return title;
   const start = title.trimStart();
-  const [path = ""] = start.split(/\s/, 1);
+  // A folder keeps the slash at its end.
+  const path = /^\S*?(?=\/*(\s|$))/.exec(start)?.[0] ?? "";
   const name = path.slice(path.lastIndexOf("/") + 1);
   const isNested = path.split("/").filter(Boolean).length > 1;
   if (!isNested || name === "") return title;

@@ -58,7 +58,11 @@ export function TabBar(props: TabBarProps) {
   const overflow = useOverflow(strip, tabs.length);
   const [drag, setDrag] = useState<Drag>();
 
-  const findTab = (key: string) => strip.current?.querySelector(`[data-key="${CSS.escape(key)}"]`);
+  // No selector can name the key of a file's tab, which holds a NUL.
+  const findTab = (key: string) =>
+    [...(strip.current?.querySelectorAll<HTMLElement>("[data-key]") ?? [])].find(
+      ({ dataset }) => dataset.key === key,
+    );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new tab moves the active one
   useLayoutEffect(() => {
@@ -219,7 +223,6 @@ const Tab = memo(
           role="tab"
           aria-selected={isActive}
           aria-label={pinned ? title : undefined}
-          title={title}
           tabIndex={isActive ? 0 : -1}
           className={styles.label}
           onClick={() => on.onActivate(key)}

@@ -94,7 +94,7 @@ function useTabDisplays(): readonly TabDisplay[] {
         default:
           return {
             title: lastSegment(tab.path),
-            tooltip: tab.path,
+            tooltip: fileAddress(tab.root, tab.path),
             icon: <FileIcon size={13} />,
             dirty: dirtyFiles.has(fileAddress(tab.root, tab.path)),
             ...(tab.kind === "diff" && { tag: t("wb.app.diffTag") }),
