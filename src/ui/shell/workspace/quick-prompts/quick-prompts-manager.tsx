@@ -1,4 +1,5 @@
 import { useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { Button, IconButton } from "../../../base/controls/button.tsx";
 import {
   ArrowDownIcon,
@@ -35,6 +36,7 @@ export function QuickPromptsManager({ initial, onSave, onClose }: QuickPromptsMa
   const [typed, setTyped] = useState("");
   const [state, setState] = useState<"idle" | "saving" | "error">("idle");
   const newField = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLOListElement>(null);
 
   const texts = rows.map(({ text }) => text);
   const duplicates = findDuplicates(promptsToSave(texts));
@@ -46,15 +48,23 @@ export function QuickPromptsManager({ initial, onSave, onClose }: QuickPromptsMa
   const add = () => {
     const text = typed.trim();
     if (!text || isFull) return;
-    setRows([...rows, newRow(text)]);
-    setTyped("");
-    newField.current?.focus();
+    flushSync(() => {
+      setRows([...rows, newRow(text)]);
+      setTyped("");
+    });
+    // After the last prompt that fits, the field is switched off.
+    if (newField.current?.disabled) list.current?.querySelector<HTMLElement>("li:last-child input")?.focus();
+    else newField.current?.focus();
   };
   const change = (id: number, text: string) =>
     setRows(rows.map((row) => (row.id === id ? { id, text } : row)));
-  const move = (index: number, step: 1 | -1) => {
+  const move = (index: number, step: 1 | -1, button: HTMLButtonElement) => {
     const row = rows[index];
-    if (row) setRows(rows.toSpliced(index, 1).toSpliced(index + step, 0, row));
+    if (row) flushSync(() => setRows(rows.toSpliced(index, 1).toSpliced(index + step, 0, row)));
+    // At the end of the list only the way back is left.
+    const opposite = step < 0 ? button.nextElementSibling : button.previousElementSibling;
+    if (button.disabled && opposite instanceof HTMLElement) opposite.focus();
+    else button.focus();
   };
   const save = async () => {
     if (duplicates.size > 0 || isSaving) return;
@@ -79,7 +89,7 @@ export function QuickPromptsManager({ initial, onSave, onClose }: QuickPromptsMa
         <CloseIcon size={14} />
       </IconButton>
       <p className={styles.description}>{t("wb.quickPrompts.description")}</p>
-      <ol className={styles.rows}>
+      <ol ref={list} className={styles.rows}>
         {rows.map(({ id, text }, index) => (
           <li key={id}>
             <span className={styles.number}>{index + 1}</span>
@@ -93,21 +103,22 @@ export function QuickPromptsManager({ initial, onSave, onClose }: QuickPromptsMa
             <IconButton
               label={t("wb.quickPrompts.moveUp")}
               disabled={index === 0}
-              onClick={() => move(index, -1)}
+              onClick={({ currentTarget }) => move(index, -1, currentTarget)}
             >
               <ArrowUpIcon size={14} />
             </IconButton>
             <IconButton
               label={t("wb.quickPrompts.moveDown")}
               disabled={index === rows.length - 1}
-              onClick={() => move(index, 1)}
+              onClick={({ currentTarget }) => move(index, 1, currentTarget)}
             >
               <ArrowDownIcon size={14} />
             </IconButton>
             <IconButton
               label={t("wb.common.delete")}
               onClick={() => {
-                setRows(rows.filter((row) => row.id !== id));
+                // The field may have been switched off until now.
+                flushSync(() => setRows(rows.filter((row) => row.id !== id)));
                 newField.current?.focus();
               }}
             >
