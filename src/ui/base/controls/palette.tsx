@@ -28,7 +28,16 @@ export interface PaletteProps<Entry> {
 /** Finds one thing among many while the person types. */
 export function Palette<Entry>(props: PaletteProps<Entry>) {
   const { texts, query, onQuery, entries, keyOf, renderRow, empty, onChoose, onClose } = props;
-  const [active, setActive] = useState(0);
+  // By its key, so that Enter runs what the person sees even if the list has just changed.
+  const [activeKey, setActiveKey] = useState<string>();
+  const active = Math.max(
+    0,
+    entries.findIndex((entry) => keyOf(entry) === activeKey),
+  );
+  const setActive = (index: number) => {
+    const entry = entries[index];
+    setActiveKey(entry && keyOf(entry));
+  };
   const list = useRef<HTMLDivElement>(null);
   const id = useId();
 
@@ -86,7 +95,7 @@ export function Palette<Entry>(props: PaletteProps<Entry>) {
             placeholder={texts.placeholder}
             onChange={(event) => {
               onQuery(event.currentTarget.value);
-              setActive(0);
+              setActiveKey(undefined);
             }}
             onKeyDown={onKeyDown}
           />

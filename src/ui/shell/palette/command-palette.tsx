@@ -8,16 +8,31 @@ import styles from "./command-palette.module.css";
 import { commandGroupLabel, filterCommands } from "./search-commands.ts";
 
 export function CommandPalette() {
-  const { store, listCommands } = useWorkbench();
+  const { store } = useWorkbench();
   const isOpen = useWorkbenchState((state) => state.palette);
   const close = () => store.set({ palette: false });
   if (!isOpen) return null;
-  const commands = listCommands(store.get()).filter(({ id }) => id !== "command-palette");
-  return <OpenPalette commands={commands} onClose={close} />;
+  return <OpenPalette onClose={close} />;
 }
 
-function OpenPalette({ commands, onClose }: { readonly commands: readonly CommandEntry[]; onClose(): void }) {
+/** A task that ends, for example, makes further commands available. */
+function useCommands(): readonly CommandEntry[] {
+  const { store, listCommands } = useWorkbench();
+  const available = useWorkbenchState((state) =>
+    listCommands(state)
+      .flatMap(({ id, available }) => (available ? id : []))
+      .join(),
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  return useMemo(
+    () => listCommands(store.get()).filter(({ id }) => id !== "command-palette"),
+    [store, listCommands, available],
+  );
+}
+
+function OpenPalette({ onClose }: { onClose(): void }) {
   const { t } = useLocale();
+  const commands = useCommands();
   const [query, setQuery] = useState("");
   const shown = useMemo(() => filterCommands(commands, query), [commands, query]);
   return (
