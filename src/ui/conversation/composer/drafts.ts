@@ -34,8 +34,11 @@ const isEmpty = ({ text, items }: Message): boolean => text === "" && items.leng
 /** Whether there is anything that would be lost with the draft. */
 export const hasDraft = (key: string): boolean => !isEmpty(withoutSent(readDraft(key)));
 
-export function forgetDraft(key: string): void {
+/** Returns a function that brings it back. */
+export function forgetDraft(key: string): () => void {
+  const { text, items } = readDraft(key);
   if (drafts.delete(key)) notify();
+  return () => changeDraft(key, { text, items });
 }
 
 export function startSending(key: string, { text, items }: Message = readDraft(key)): void {

@@ -130,12 +130,12 @@ function BranchedTask() {
   const { t } = useLocale();
   const { tabs } = useWorkbench();
   const origin = useWorkbenchState((state) => shownSummary(state)?.branchedFrom);
+  // It may have been deleted since.
+  const isThere = useWorkbenchState(({ summaries }) => summaries.some(({ id }) => id === origin?.threadId));
   if (!origin) return null;
+  const open = { label: t("wb.app.openParentTask"), run: () => tabs.openThread(origin.threadId) };
   return (
-    <Banner
-      icon={<BranchIcon size={13} />}
-      actions={[{ label: t("wb.app.openParentTask"), run: () => tabs.openThread(origin.threadId) }]}
-    >
+    <Banner icon={<BranchIcon size={13} />} actions={isThere ? [open] : []}>
       <strong>{t("wb.app.originLabel")}:</strong> {t("wb.app.branchedFromTask", { title: origin.title })}
     </Banner>
   );

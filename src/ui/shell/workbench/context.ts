@@ -17,7 +17,8 @@ export interface WorkbenchContext {
 /** Texts in composers that have not been sent, by "thread:" or "home:" and what they belong to. */
 interface Drafts {
   has(key: string): boolean;
-  forget(key: string): void;
+  /** Returns a function that brings it back. */
+  forget(key: string): () => void;
 }
 
 export const homeDraftKey = (tabKey: string): string => `home:${tabKey}`;

@@ -29,11 +29,7 @@ export function createProjectActions(
     if (!answer.ok) return toast("error", answer.error);
     if (!answer.settings || !answer.path) return;
     store.set({ settings: answer.settings });
-    if (store.get().selectedProject === path) {
-      choice.select(answer.path);
-      // It may still say that the old folder is missing.
-      store.set({ sendError: "" });
-    }
+    if (store.get().selectedProject === path) choice.select(answer.path);
     tabs.closeTabs(new Set(editorTabsUnder(path).map(({ key }) => key)));
     const name = findProject(store.get(), answer.path)?.name ?? answer.path;
     toast("ok", translate("wb.app.projectRelinkedToast", { name }));
@@ -102,10 +98,10 @@ export function createProjectActions(
 
     /** Its tasks stay on the disk; only what shows them closes. */
     async remove(path: string) {
-      const { summaries, selectedProject } = store.get();
+      const { summaries } = store.get();
       const settings = await orvane.removeProject(path);
       store.set({ settings });
-      if (selectedProject === path) choice.select(settings.projects[0]?.path);
+      choice.replaceRemoved();
       const threads = summaries.filter(({ projectPath }) => projectPath === path);
       tabs.closeTabs(
         new Set([

@@ -2,8 +2,9 @@ import type { PublicProject } from "../../../shared/settings/public-settings.ts"
 import { translate } from "../../../shared/texts/translate.ts";
 import type { DropdownOption } from "../../base/controls/dropdown.tsx";
 import type { WorkbenchContext } from "./context.ts";
-import { environmentOf, findProject } from "./derived.ts";
+import { activeTab, environmentOf, findProject, raceMembers } from "./derived.ts";
 import type { WorkbenchState } from "./state.ts";
+import { isEditorTab } from "./tabs.ts";
 
 /** Stands for "No folder" among the projects of a list. */
 export const noFolderValue = "::tavrino-no-folder::";
@@ -47,12 +48,38 @@ export function createProjectChoice({ store, orvane }: WorkbenchContext) {
       if (next) select(next.path);
     },
 
+    /** A server or project that was removed, perhaps in another window, can't stay chosen. */
+    replaceRemoved() {
+      const { settings, environment, selectedProject, noFolder } = store.get();
+      if (!settings) return;
+      const isKnown = environment === "local" || settings.sshConnections.some(({ id }) => id === environment);
+      if (!isKnown) store.set({ environment: "local" });
+      if (noFolder || findProject(store.get(), selectedProject)) return;
+      const usable = settings.projects.filter(({ missing }) => !missing);
+      const next = usable.find((project) => environmentOf(project) === environment) ?? usable[0];
+      const path = (next ?? settings.projects[0])?.path;
+      if (path !== selectedProject) select(path);
+    },
+
     /** A value of `projectOptions`. */
     choose(value: string) {
       if (value === noFolderValue) store.set({ noFolder: true });
       else select(value);
     },
   };
+}
+
+/** The value of `projectOptions` that fits what the window shows. */
+export function shownProject(state: WorkbenchState): string | undefined {
+  const tab = activeTab(state);
+  if (isEditorTab(tab)) {
+    return state.summaries.find(({ worktree }) => worktree?.path === tab.root)?.projectPath ?? tab.root;
+  }
+  const summary =
+    tab?.kind === "race"
+      ? raceMembers(state, tab.group)[0]
+      : state.summaries.find(({ id }) => tab?.kind === "thread" && id === tab.threadId);
+  return summary?.noFolder ? noFolderValue : summary?.projectPath;
 }
 
 /** The projects of the chosen environment: pinned ones first, then those worked on last. */

@@ -73,13 +73,15 @@ export function createPushes(
       return { summaries: newestFirst(threads), ...(gone.length > 0 && { threadStates: kept }) };
     });
 
-  /** The tasks of a comparison may have been deleted in another window. */
-  const closeEmptiedRaces = (threads: readonly ThreadSummary[]) => {
-    const left = new Set(threads.map(({ raceGroup }) => raceGroup));
-    const emptied = store
-      .get()
-      .summaries.flatMap(({ raceGroup }) => (raceGroup && !left.has(raceGroup) ? raceGroup : []));
-    tabs.closeTabs(new Set(emptied.map(raceTabKey)));
+  /** Tasks may have been deleted in another window. The shown one is closed by `loadShown`, which says so. */
+  const closeDeleted = (threads: readonly ThreadSummary[]) => {
+    const { summaries, sessionKey } = store.get();
+    const left = new Set(threads.flatMap(({ id, raceGroup }) => [id, raceGroup]));
+    const keys = summaries.flatMap(({ id, raceGroup }) => [
+      ...(left.has(id) || threadTabKey(id) === sessionKey ? [] : [threadTabKey(id)]),
+      ...(raceGroup && !left.has(raceGroup) ? [raceTabKey(raceGroup)] : []),
+    ]);
+    tabs.closeTabs(new Set(keys));
   };
 
   return {
@@ -117,7 +119,7 @@ export function createPushes(
         case "thread":
           return takeState(message.state);
         case "threads":
-          closeEmptiedRaces(message.threads);
+          closeDeleted(message.threads);
           return takeSummaries(message.threads);
         case "approval":
           return addApprovals([message.request]);

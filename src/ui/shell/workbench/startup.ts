@@ -6,8 +6,8 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { updatePolicyStore } from "../../base/state/policy.ts";
 import { updatePreferenceStore } from "../../base/state/preferences.ts";
 import type { WorkbenchContext } from "./context.ts";
-import { activeThreadId, findProject } from "./derived.ts";
-import type { ProjectChoice } from "./project-choice.ts";
+import { findProject } from "./derived.ts";
+import { noFolderValue, type ProjectChoice, shownProject } from "./project-choice.ts";
 import type { Pushes } from "./pushes.ts";
 import type { TabOperations } from "./tab-operations.ts";
 
@@ -33,6 +33,7 @@ export function createStartup(
       ...(isModeAllowed(state.mode, settings) ? undefined : { mode: settings.mode }),
       ...(!state.budgetTouched && { budget: settings.defaultBudgetUsd }),
     }));
+    if (before) choice.replaceRemoved();
     // An organisation's defaults arrive only after signing in, and can change at any time.
     if (before && before.managed.revision !== settings.managed.revision) followPolicy(before, settings);
   };
@@ -151,8 +152,8 @@ export function createStartup(
       pushes.mergeSummaries(await orvane.listThreads());
       tabs.restoreTabs();
       if (threadId && store.get().summaries.some(({ id }) => id === threadId)) tabs.openThread(threadId);
-      const shown = store.get().summaries.find(({ id }) => id === activeThreadId(store.get()));
-      if (findProject(store.get(), shown?.projectPath)) choice.select(shown?.projectPath);
+      const shown = shownProject(store.get());
+      if (shown === noFolderValue || findProject(store.get(), shown)) choice.choose(shown ?? "");
 
       if (!settings.hasKey) return store.set({ settingsOpen: true });
       chooseModel(await loadModels(), settings.defaultModel);

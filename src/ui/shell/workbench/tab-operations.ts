@@ -19,10 +19,15 @@ import {
 
 const maxClosedTabs = 25;
 
+interface ClosedTab {
+  readonly tab: WorkbenchTab;
+  readonly restoreDraft?: () => void;
+}
+
 export type TabOperations = ReturnType<typeof createTabOperations>;
 
 export function createTabOperations({ store, orvane, openFiles, drafts, toast }: WorkbenchContext) {
-  let closedTabs: WorkbenchTab[] = [];
+  let closedTabs: ClosedTab[] = [];
   let isSaving = false;
   /** Whether the person has chosen what to see, which the tabs of the last start must not hide again. */
   let hasChosen = false;
@@ -143,18 +148,25 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
           fileKey(other.root, other.path) === fileKey(tab.root, tab.path),
       );
 
+  /** A tab for a new task is worth reopening only for what is written there. */
+  const remember = (tab: WorkbenchTab): readonly ClosedTab[] => {
+    if (tab.kind !== "home") return [{ tab }];
+    const hasDraft = drafts.has(homeDraftKey(tab.key));
+    const restoreDraft = drafts.forget(homeDraftKey(tab.key));
+    return hasDraft ? [{ tab, restoreDraft }] : [];
+  };
+
   const closeTabs = (keys: ReadonlySet<string>) => {
     const { tabs, activeKey, sessionKey } = store.get();
     const closing = tabs.filter(({ key }) => keys.has(key));
     if (closing.length === 0) return;
-    closedTabs = [...closedTabs, ...closing.filter(({ kind }) => kind !== "home")].slice(-maxClosedTabs);
+    closedTabs = [...closedTabs, ...closing.flatMap(remember)].slice(-maxClosedTabs);
     const remaining = tabs.filter(({ key }) => !keys.has(key));
     for (const tab of closing) {
       const isStillShown =
         isEditorTab(tab) &&
         remaining.some((other) => isEditorTab(other) && other.root === tab.root && other.path === tab.path);
       if (isEditorTab(tab) && !isStillShown) openFiles.dispose(tab.root, tab.path);
-      if (tab.kind === "home") drafts.forget(homeDraftKey(tab.key));
     }
     const next = remaining.some(isSessionTab) ? remaining : [...remaining, newHomeTab()];
     const stays = (tab: WorkbenchTab) => !keys.has(tab.key);
@@ -179,6 +191,12 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
   };
 
   const isDirty = (tab: WorkbenchTab) => isEditorTab(tab) && openFiles.isDirty(tab.root, tab.path);
+
+  // Once the file is saved, or its edits are undone, there is nothing left to decide.
+  openFiles.store.subscribe(() => {
+    const waiting = find(store.get().unsavedCloseKey ?? "");
+    if (waiting && !isDirty(waiting)) store.set({ unsavedCloseKey: undefined });
+  });
 
   return {
     activate,
@@ -227,18 +245,20 @@ export function createTabOperations({ store, orvane, openFiles, drafts, toast }:
 
     /** Tabs that can't be reopened because what they showed was deleted. */
     forgetClosed(keys: ReadonlySet<string>) {
-      closedTabs = closedTabs.filter(({ key }) => !keys.has(key));
+      closedTabs = closedTabs.filter(({ tab }) => !keys.has(tab.key));
     },
 
     reopenClosedTab() {
       const { summaries } = store.get();
       while (closedTabs.length > 0) {
-        const tab = closedTabs.pop();
-        if (!tab) break;
+        const closed = closedTabs.pop();
+        if (!closed) break;
+        const { tab } = closed;
         const isGone =
           (tab.kind === "thread" && !summaries.some(({ id }) => id === tab.threadId)) ||
           (tab.kind === "race" && !summaries.some(({ raceGroup }) => raceGroup === tab.group));
         if (isGone) continue;
+        closed.restoreDraft?.();
         if (!find(tab.key)) {
           store.set(({ tabs, activeKey }) => ({ tabs: insertTabAfter(tabs, unpinned(tab), activeKey) }));
         }

@@ -18,6 +18,12 @@ const settings = {
   sshConnections: [],
 } as unknown as PublicSettings;
 
+const withShop = {
+  ...settings,
+  projects: [...settings.projects, { path: "/work/shop", name: "Shop" }],
+  sshConnections: [{ id: "server", name: "Server", host: "example.com" }],
+} as PublicSettings;
+
 const summary = (id: string, more: Partial<ThreadSummary> = {}): ThreadSummary => ({
   id,
   title: id,
@@ -40,6 +46,10 @@ const thread = (id: string, more: Partial<ThreadState> = {}): ThreadState => ({
 
 const storage = new Map<string, string>();
 const drafts = new Set<string>();
+const forget = (key: string) => {
+  drafts.delete(key);
+  return () => void drafts.add(key);
+};
 const dirty = new Set<string>();
 const shownElsewhere = new Set<string>();
 
@@ -63,7 +73,7 @@ function open(
   });
   const workbench = createWorkbench(stand.orvane, {
     shownTasks: { show: () => {}, isShown: async (id) => shownElsewhere.has(id) },
-    drafts: { has: (key) => drafts.has(key), forget: (key) => drafts.delete(key) },
+    drafts: { has: (key) => drafts.has(key), forget },
   });
   vi.spyOn(workbench.openFiles, "isDirty").mockImplementation((_root, path) => dirty.has(path));
   const keys = () => workbench.store.get().tabs.map(({ key }) => key.replace(/^home:.*/, "home"));
@@ -187,10 +197,69 @@ test("closing tabs shows a neighbour, keeps a session tab and can be taken back"
   dirty.add("x.ts");
   workbench.tabs.requestClose(state().activeKey);
   expect(state().unsavedCloseKey).toBe("file:/work/site\0x.ts");
+  dirty.clear();
+  workbench.openFiles.store.set({ dirty: new Set() });
+  expect(state().unsavedCloseKey).toBeUndefined();
+  dirty.add("x.ts");
   workbench.tabs.closeAllBut(() => false);
   expect(keys()).toEqual(["file:/work/site\0x.ts", "home"]);
   workbench.tabs.reopenClosedTab();
   expect(state().activeKey).toBe("thread:b");
+});
+
+test("a closed tab for a new task comes back with what was written there, an empty one not at all", () => {
+  const { workbench, state } = open();
+  const { activeKey } = state();
+  drafts.add(`home:${activeKey}`);
+  workbench.tabs.requestClose(activeKey);
+  workbench.tabs.newTab();
+  workbench.tabs.requestClose(state().activeKey);
+  expect([...drafts]).toEqual([]);
+  workbench.tabs.reopenClosedTab();
+  expect([state().activeKey, ...drafts]).toEqual([activeKey, `home:${activeKey}`]);
+});
+
+test.each([
+  [
+    "a comparison",
+    (workbench: Workbench) => workbench.tabs.openRace("race"),
+    { selectedProject: "/work/shop" },
+  ],
+  [
+    "a file",
+    (workbench: Workbench) => workbench.tabs.openEditor({ kind: "file", root: "/work/shop", path: "x.ts" }),
+    { selectedProject: "/work/shop" },
+  ],
+  [
+    "a task without a folder",
+    (workbench: Workbench) => workbench.tabs.openThread("free"),
+    { noFolder: true },
+  ],
+])("a window that starts with %s in front has its project chosen", async (_, show, expected) => {
+  const threads = [
+    summary("raced", { raceGroup: "race", projectPath: "/work/shop" }),
+    summary("free", { noFolder: true, projectPath: "" }),
+  ];
+  const first = open(null, threads, withShop);
+  await expect.poll(() => first.state().modelId).toBe("swift");
+  show(first.workbench);
+  first.end();
+  const second = open(null, threads, withShop);
+  await expect.poll(() => second.state().modelId).toBe("swift");
+  expect(second.state()).toMatchObject(expected);
+});
+
+test("a project or server that was removed elsewhere is not chosen any more", async () => {
+  const { workbench, current, push, state } = open(null, [], withShop);
+  await expect.poll(() => state().modelId).toBe("swift");
+  workbench.choice.select("/work/shop");
+  workbench.choice.chooseEnvironment("server");
+  await workbench.conversation.startTask("Begin");
+  expect(state().sendError).not.toBe("");
+  current.settings = settings;
+  push({ type: "command", name: "prefs-changed" });
+  await expect.poll(() => [state().selectedProject, state().environment]).toEqual(["/work/site", "local"]);
+  expect(state().sendError).toBe("");
 });
 
 test("the search in a conversation closes when another one is shown", async () => {
@@ -293,13 +362,15 @@ test("a comparison that is shown leaves none of its tasks unread", async () => {
   expect(state().unreadDone.size).toBe(0);
 });
 
-test("a task that another window deleted does not come back", async () => {
-  const { push, state } = open();
+test("a task that another window deleted does not come back, and its tab closes", async () => {
+  const { workbench, push, keys, state } = open();
   await expect.poll(() => state().summaries).toHaveLength(2);
+  for (const id of ["a", "b"]) workbench.tabs.openThread(id);
   push({ type: "thread", state: thread("a") });
   push({ type: "threads", threads: [summary("b")] });
   push({ type: "thread", state: thread("b") });
   expect(state().summaries.map(({ id }) => id)).toEqual(["b"]);
+  expect(keys()).toEqual(["thread:b"]);
 });
 
 test.each([

@@ -24,7 +24,14 @@ import {
 } from "./commands.ts";
 import type { WorkbenchContext } from "./context.ts";
 import { createConversationOperations } from "./conversation-operations.ts";
-import { activeRace, activeThread, activeThreadId, shownThreadId } from "./derived.ts";
+import {
+  activeRace,
+  activeThread,
+  activeThreadId,
+  findProject,
+  isConnected,
+  shownThreadId,
+} from "./derived.ts";
 import { createFileOperations } from "./file-operations.ts";
 import { createLayoutOperations } from "./layout-operations.ts";
 import { createProjectActions } from "./project-actions.ts";
@@ -184,6 +191,7 @@ export function createWorkbench(orvane: Orvane, parts: Pick<WorkbenchContext, "d
       const follow = followState(store.get(), {
         shownTabChanged: () => void pushes.loadShown(),
         shownTaskChanged: parts.shownTasks.show,
+        choicesChanged: () => store.set({ sendError: "" }),
         pullRequestChanged: () => void threadCommands.refreshPullRequest(),
       });
       const ends = [
@@ -211,6 +219,8 @@ interface Followed {
   shownTabChanged(): void;
   shownTaskChanged(threadId: string | undefined): void;
   pullRequestChanged(): void;
+  /** What a message would be sent with is no longer what the last one was refused with. */
+  choicesChanged(): void;
 }
 
 /** Tells when something changed that has to be loaded. */
@@ -221,6 +231,7 @@ function followState(initial: WorkbenchState, followed: Followed): (state: Workb
     pullRequest: `${activeThreadId(state)} ${activeThread(state)?.summary.pr?.url}`,
   });
   let before = read(initial);
+  let choices = messageChoices(initial);
   return (state) => {
     const now = read(state);
     const last = before;
@@ -228,5 +239,24 @@ function followState(initial: WorkbenchState, followed: Followed): (state: Workb
     if (now.shown !== last.shown) followed.shownTabChanged();
     if (now.shownTask !== last.shownTask) followed.shownTaskChanged(now.shownTask);
     if (now.pullRequest !== last.pullRequest) followed.pullRequestChanged();
+    const lastChoices = choices;
+    choices = messageChoices(state);
+    if (choices.some((choice, index) => choice !== lastChoices[index])) followed.choicesChanged();
   };
 }
+
+const messageChoices = (state: WorkbenchState): readonly unknown[] => [
+  state.selectedProject,
+  findProject(state, state.selectedProject)?.missing,
+  state.noFolder,
+  state.environment,
+  state.modelId,
+  state.raceModels,
+  state.mode,
+  state.effort,
+  state.budget,
+  state.modelOverrides,
+  state.effortOverrides,
+  state.budgetOverrides,
+  isConnected(state),
+];
