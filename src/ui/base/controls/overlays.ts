@@ -20,4 +20,4 @@ export function closeDialogs(): void {
 
 /** All of them close when the person presses beside them. */
 const press = (element: Element) =>
-  flushSync(() => void element.dispatchEvent(new Event("mousedown", { bubbles: true })));
+  flushSync(() => void element.dispatchEvent(new MouseEvent("mousedown", { bubbles: true })));

@@ -91,6 +91,7 @@ beforeEach(() => {
     setItem: (key: string, value: string) => storage.set(key, value),
   });
   const nothing = { querySelector: () => null, querySelectorAll: () => [] };
+  vi.stubGlobal("MouseEvent", Event);
   vi.stubGlobal("document", { body: new EventTarget(), ...nothing });
   vi.stubGlobal("window", { addEventListener: () => {}, removeEventListener: () => {} });
 });
