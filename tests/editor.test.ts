@@ -70,6 +70,13 @@ test("a person finds code in the tree and by search, follows it, and asks about 
     .poll(() => messageBox(page).inputValue())
     .toBe('@src/cart.ts (line 3):\n```\nexport const total = price("tea");\n```\n');
   await messageBox(page).fill("");
+
+  // Arrow keys go from tab to tab, also past those of files.
+  await page.getByRole("tab", { selected: true, name: "New task" }).focus();
+  for (const name of ["cart.ts", "price.js"]) {
+    await keyboard.press("ArrowRight");
+    await page.locator(":focus").and(page.getByRole("tab", { name })).waitFor();
+  }
 });
 
 test("an agent's change shows in the open file, and is not overwritten by an automatic save", async ({

@@ -180,6 +180,26 @@ test("the window's commands wait while a dialog is open", async ({ application: 
   await page.getByRole("article").first().waitFor();
 });
 
+test("the focus stays among the quick prompts when a control there is switched off", async ({
+  application: { page },
+}) => {
+  await page.keyboard.press("Control+t");
+  await button(page, "Edit quick prompts").click();
+  const prompts = page.getByRole("dialog", { name: "Quick prompts" });
+  const focused = (name: string) => page.locator(":focus").and(prompts.getByLabel(name, { exact: true }));
+  await focused("New quick prompt").waitFor();
+  for (let number = 4; number <= 20; number++) {
+    await page.keyboard.type(`Prompt ${number}`);
+    await page.keyboard.press("Enter");
+  }
+  await focused("Quick prompt 20").waitFor();
+  await button(page, "Move up").nth(1).press("Enter");
+  await focused("Move down").waitFor();
+  await button(page, "Delete").first().press("Enter");
+  await focused("New quick prompt").waitFor();
+  await page.keyboard.press("Escape");
+});
+
 test("a command closes an open menu or palette first", async ({ application: { page } }) => {
   const tabs = page.getByRole("tablist", { name: "Open tabs" }).getByRole("tab");
   await tabs.first().click({ button: "right" });

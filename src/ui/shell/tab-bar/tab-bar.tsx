@@ -203,7 +203,6 @@ const Tab = memo(
         role="presentation"
         data-key={key}
         draggable
-        title={tab.tooltip ?? title}
         className={joinClasses(
           styles.tab,
           isActive && styles.active,
@@ -223,6 +222,7 @@ const Tab = memo(
           role="tab"
           aria-selected={isActive}
           aria-label={pinned ? title : undefined}
+          title={tab.tooltip ?? title}
           tabIndex={isActive ? 0 : -1}
           className={styles.label}
           onClick={() => on.onActivate(key)}
