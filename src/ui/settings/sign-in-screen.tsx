@@ -139,6 +139,7 @@ function KeyFields({ form }: Pick<SignInScreenProps, "form">) {
               id={id}
               type={isKeyShown ? "text" : "password"}
               value={apiKey}
+              dir="ltr"
               placeholder={t("settings.connection.apiKey.placeholderEmpty")}
               spellCheck={false}
               autoComplete="off"

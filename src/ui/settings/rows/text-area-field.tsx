@@ -46,7 +46,7 @@ export function TextAreaField({
 
   const hint = () => {
     if (spec.kind === "list") return t("settings.controls.onePerLine");
-    return spec.kind === "text" ? `${text.length} / ${spec.max}` : undefined;
+    return spec.kind === "text" && <span dir="ltr">{`${text.length} / ${spec.max}`}</span>;
   };
 
   return (
