@@ -24,7 +24,7 @@ export function PullRequestPill() {
         onClick={() => layout.showPanelTab("git")}
       >
         <BranchIcon size={12} />
-        {`PR #${number} · ${t(`core.pr.state.${state}`)}`}
+        <span>{`PR #${number} · ${t(`core.pr.state.${state}`)}`}</span>
       </button>
       <IconButton
         isSmall
