@@ -32,7 +32,7 @@ test("keys reach every task of a long list, of which only what can be seen is dr
   expect(drawn.length).toBeLessThan(60);
   await rows(page).first().focus();
   for (let step = 0; step < drawn.length + 5; step++) await page.keyboard.press("ArrowDown");
-  const focused = page.locator("[role=button]:focus");
+  const focused = page.locator("button:focus");
   expect(drawn).not.toContain(await focused.textContent());
   await expect.poll(() => focused.isVisible()).toBe(true);
   expect(await rows(page).count()).toBeLessThan(60);

@@ -69,7 +69,7 @@ export function LongList({
   }, []);
 
   const find = (key: string) =>
-    scroller.current?.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"] > *`);
+    scroller.current?.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"] :is(button, [tabindex])`);
   useImperativeHandle(ref, () => ({
     focus(key) {
       if (!find(key)) flushSync(() => setFocusedKey(key));

@@ -44,7 +44,7 @@ export function ProjectList({ slot, busyIds }: ProjectListProps) {
   const drag = useProjectDrag(moveBeside);
 
   return (
-    <section>
+    <section className={styles.projectSection}>
       <div className={styles.heading}>
         <h2>{t("wb.sidebar.projectsHeading")}</h2>
         <IconButton isSmall label={t("wb.sidebar.addProject")} onClick={actions.add}>

@@ -1,4 +1,4 @@
-import { type DragEvent, type KeyboardEvent, type MouseEvent, type ReactNode, useId } from "react";
+import type { DragEvent, KeyboardEvent, MouseEvent, ReactNode } from "react";
 import { IconButton } from "../../base/controls/button.tsx";
 import { MoreIcon, PinIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
@@ -37,10 +37,8 @@ export interface SidebarRowProps {
 export function SidebarRow(props: SidebarRowProps) {
   const { name, isPinned, isMenuOpen, drag, onMenu } = props;
   const { t, dir } = useLocale();
-  const id = useId();
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    if (event.target !== event.currentTarget) return;
     const { left, right, bottom } = event.currentTarget.getBoundingClientRect();
     if (event.key === "Enter" || event.key === " ") props.onOpen(event);
     else if (event.key === "F2") props.onRename();
@@ -55,16 +53,10 @@ export function SidebarRow(props: SidebarRowProps) {
   };
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a button may not hold the row's own buttons
+    // biome-ignore lint/a11y/noStaticElementInteractions: the mouse finds here what keys find at the buttons
     <div
-      role="button"
-      tabIndex={0}
-      title={props.title}
-      // Without the names of the row's own buttons.
-      aria-labelledby={props.end ? `${id}-content ${id}-end` : `${id}-content`}
-      aria-pressed={props.isPressed || undefined}
-      aria-current={props.isCurrent || undefined}
       draggable={drag !== undefined}
+      data-pressed={props.isPressed || undefined}
       className={joinClasses(
         styles.row,
         props.isCurrent && styles.current,
@@ -73,33 +65,29 @@ export function SidebarRow(props: SidebarRowProps) {
         drag?.mark && styles[drag.mark],
         props.className,
       )}
-      onClick={props.onOpen}
-      onDoubleClick={props.onRename}
       onContextMenu={(event) => {
         event.preventDefault();
         onMenu({ x: event.clientX, y: event.clientY, align: dir === "ltr" ? "left" : "right" });
       }}
-      onKeyDown={onKeyDown}
       onDragStart={drag?.onDragStart}
       onDragOver={drag?.onDragOver}
       onDrop={drag?.onDrop}
       onDragEnd={drag?.onDragEnd}
     >
-      <div id={`${id}-content`} className={styles.content}>
-        {props.children}
-      </div>{" "}
-      {props.end && (
-        <span id={`${id}-end`} className={styles.end}>
-          {props.end}
-        </span>
-      )}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps presses from reaching the row */}
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: keys go to the buttons themselves */}
-      <span
-        className={joinClasses(styles.buttons, isPinned && styles.hasPin)}
-        onClick={(event) => event.stopPropagation()}
-        onDoubleClick={(event) => event.stopPropagation()}
+      <button
+        type="button"
+        title={props.title}
+        aria-pressed={props.isPressed || undefined}
+        aria-current={props.isCurrent || undefined}
+        className={styles.main}
+        onClick={props.onOpen}
+        onDoubleClick={props.onRename}
+        onKeyDown={onKeyDown}
       >
+        <span className={styles.content}>{props.children}</span>{" "}
+        {props.end && <span className={styles.end}>{props.end}</span>}
+      </button>
+      <span className={joinClasses(styles.buttons, isPinned && styles.hasPin)}>
         {props.canPin !== false && (
           <IconButton
             isSmall

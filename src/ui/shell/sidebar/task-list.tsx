@@ -27,6 +27,8 @@ import {
 const nothingSelected: ReadonlySet<string> = new Set();
 const rowHeight = 42;
 const labelHeight = 30;
+/** In a narrow sidebar some languages need two lines. */
+const messageHeight = 46;
 
 interface TaskListProps {
   readonly slot: RowMenuSlot;
@@ -145,23 +147,20 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
       />
     ),
   });
-  const entry = (key: string, draw: ListEntry["draw"]): ListEntry => ({
+  const entry = (key: string, draw: ListEntry["draw"], height = labelHeight): ListEntry => ({
     key,
-    height: labelHeight,
+    height,
     isAlwaysDrawn: true,
     draw,
   });
 
+  const message = (key: string, text: string): ListEntry =>
+    entry(key, () => <p className={styles.nothing}>{text}</p>, messageHeight);
+
   const hasArchive = archived.length > 0 || (archivedCount > 0 && !isFiltered);
   const entries: readonly ListEntry[] = [
     ...(pinned.length + recent.length + archived.length === 0
-      ? [
-          entry("nothing", () => (
-            <p className={styles.nothing}>
-              {t(isFiltered ? "wb.sidebar.noMatchingTasks" : "wb.sidebar.noTasksYet")}
-            </p>
-          )),
-        ]
+      ? [message("nothing", t(isFiltered ? "wb.sidebar.noMatchingTasks" : "wb.sidebar.noTasksYet"))]
       : []),
     ...(pinned.length > 0
       ? [
@@ -197,7 +196,7 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
       : []),
     ...(hasArchive && isArchiveOpen ? archived.map(rowEntry) : []),
     ...(hasArchive && isArchiveOpen && archived.length === 0
-      ? [entry("empty-archive", () => <p className={styles.nothing}>{t("wb.sidebar.emptyArchiveInView")}</p>)]
+      ? [message("empty-archive", t("wb.sidebar.emptyArchiveInView"))]
       : []),
   ];
 
