@@ -2,6 +2,7 @@ import { access } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
+import { closedGate } from "../tools/gateway/gate.ts";
 import { messageBox, startTask, test } from "./support/connected-test.ts";
 import { createProject } from "./support/create-project.ts";
 
@@ -40,6 +41,30 @@ test("the focus goes to the composer when a queued message has been edited", asy
   await button(page, "Remove from queue").click();
   await button(page, "Stop").click();
   await page.getByText("Stopped.").waitFor();
+});
+
+test("a queued message waits while the person corrects it, also in another tab, and goes out corrected", async ({
+  application: { page },
+  gateway,
+}) => {
+  const end = closedGate();
+  gateway.answer({ text: "Tidied.", endsAfter: end.opened }, { text: "It stays." });
+  await startTask(page, "Tidy up");
+  await messageBox(page).fill("Delete the old folder");
+  await page.keyboard.press("Enter");
+  await button(page, "Edit queued message").click();
+  const editor = page.getByRole("textbox", { name: "Edit queued message" });
+  await editor.fill("Keep the old folder");
+  end.open();
+  await button(page, "Stop").waitFor({ state: "detached" });
+  await button(page, "New tab").click();
+  await page.getByText("What should we work on?").waitFor();
+  await page.getByRole("main").getByRole("tab", { name: "Tidy up" }).click();
+  expect(await editor.inputValue()).toBe("Keep the old folder");
+  await editor.press("Control+Enter");
+  await page.getByText("It stays.").waitFor();
+  await page.getByRole("article").getByText("Keep the old folder").waitFor();
+  expect(gateway.chats.at(-1)?.messages.at(-1)?.content).toBe("Keep the old folder");
 });
 
 test("the view follows a long second answer after a short first one", async ({ application, gateway }) => {

@@ -419,6 +419,7 @@ export const operationGroups = {
 
   queue: {
     queueUpdate: call("threads:queue-update", takesRecord({ ...queueEntry, prompt: text }), result()),
+    queueHold: call("threads:queue-hold", takesRecord({ ...queueEntry, isBeingEdited: flag }), result()),
     queueRemove: call("threads:queue-remove", takesRecord(queueEntry), result()),
     queueSendNow: call("threads:queue-send-now", takesRecord(queueEntry), result()),
     queueMove: call("threads:queue-move", takesRecord({ ...queueEntry, delta: number }), result()),

@@ -143,6 +143,7 @@ export interface Engine {
 
   sendQueuedMessageNow(threadId: string, queueId: string): Promise<void>;
   updateQueuedMessage(threadId: string, queueId: string, prompt: string): Promise<void>;
+  holdQueuedMessage(threadId: string, queueId: string, isBeingEdited: boolean): Promise<void>;
   moveQueuedMessage(threadId: string, queueId: string, offset: number): Promise<void>;
   removeQueuedMessage(threadId: string, queueId: string): Promise<void>;
   /** Returns the removed messages. */

@@ -22,6 +22,8 @@ export class LiveThread {
   session?: AgentSession;
   /** Resolves when the pending snapshot, before a run or after the last one, is stored. Never rejects. */
   recording?: Promise<unknown>;
+  /** The next queued message would have been sent, but the person was editing it. */
+  isQueueHeld = false;
   /** Queued messages that are being sent, by their ids. */
   readonly leavingQueue = new Set<string>();
   /** The notice that the account can't send images appears once per thread. */

@@ -271,3 +271,28 @@ test("a steering message that comes too late is the next one", async () => {
     "assistant Two.",
   ]);
 });
+
+test("a message that the person begins to edit as it is sent goes out with its new text", async () => {
+  const check = closedGate();
+  let begun = 0;
+  const { engine, request, seen, send } = await openTestEngine({
+    replies: [{ text: "One." }, { text: "Kept." }, { text: "Done." }],
+    overrides: {
+      limits: { assertMayWork: async () => (begun++ === 1 ? check.opened : undefined), enforce() {} },
+    },
+  });
+  const threadId = await engine.startThread(request({ prompt: "One" }));
+  await send(threadId, "Delete the old folder", { delivery: "queue" });
+  await send(threadId, "Three", { delivery: "queue" });
+  const [two] = (await engine.getThread(threadId))?.queue ?? [];
+  await expect.poll(() => begun).toBe(2);
+  await engine.holdQueuedMessage(threadId, two?.id ?? "", true);
+  check.open();
+  // What the check has held up goes on first.
+  await engine.updateThreads([threadId], { pinned: true });
+  await engine.updateQueuedMessage(threadId, two?.id ?? "", "Keep the old folder");
+  const thread = await seen(threadId, (state) => linesOf(state).includes("assistant Done."));
+  expect(linesOf(thread).filter((line) => line.startsWith("user"))).toEqual([
+    ...["user One", "user Keep the old folder", "user Three"],
+  ]);
+});

@@ -6,6 +6,10 @@ export const queueHandlers = (engine: Engine): Handlers<"queue"> => ({
     await engine.updateQueuedMessage(threadId, queueId, prompt);
     return {};
   },
+  async queueHold({ threadId, queueId, isBeingEdited }) {
+    await engine.holdQueuedMessage(threadId, queueId, isBeingEdited);
+    return {};
+  },
   async queueRemove({ threadId, queueId }) {
     await engine.removeQueuedMessage(threadId, queueId);
     return {};

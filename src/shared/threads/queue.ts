@@ -15,4 +15,6 @@ export interface QueuedMessage {
   readonly files?: readonly string[];
   readonly paths?: readonly string[];
   readonly createdAt: number;
+  /** The person is changing its text. It is not sent until they are done, and neither are those behind it. */
+  readonly isBeingEdited?: boolean;
 }

@@ -72,7 +72,12 @@ export function StripsGallery({ running }: { readonly running: boolean }) {
         queue={messages}
         running={running}
         paused={!running}
-        onUpdate={() => wait(800)}
+        onEdit={() => wait(0)}
+        onUpdate={async (id, prompt) => {
+          await wait(800);
+          setMessages(messages.map((message) => (message.id === id ? { ...message, prompt } : message)));
+          return true;
+        }}
         onRemove={async (id) => setMessages(without(id))}
         onSendNow={() => wait(800)}
         onMove={() => wait(800)}

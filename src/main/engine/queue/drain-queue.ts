@@ -1,3 +1,4 @@
+import type { QueuedMessage } from "../../../shared/threads/queue.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { recordFailure } from "../runs/fail-run.ts";
@@ -10,11 +11,11 @@ const drainAfterMs = 60;
  * thread.
  */
 export function drainQueue(context: EngineContext, thread: LiveThread): void {
-  if (!isReady(thread)) return;
+  if (!findNext(thread)) return;
   setTimeout(async () => {
-    const next = thread.state.queue?.[0];
     // Meanwhile the person may have sent something, or changed the queue.
-    if (!next || !isReady(thread) || context.threads.find(thread.id) !== thread) return;
+    const next = findNext(thread);
+    if (!next || context.threads.find(thread.id) !== thread) return;
     try {
       await sendQueuedMessage(context, thread, next, "send");
     } catch (error) {
@@ -23,6 +24,10 @@ export function drainQueue(context: EngineContext, thread: LiveThread): void {
   }, drainAfterMs);
 }
 
-function isReady({ run, state }: LiveThread): boolean {
-  return !run && (state.queue ?? []).length > 0 && !state.queuePaused && !state.budgetHit;
+function findNext(thread: LiveThread): QueuedMessage | undefined {
+  const { run, state } = thread;
+  const next = state.queue?.[0];
+  if (run || !next || state.queuePaused || state.budgetHit) return undefined;
+  thread.isQueueHeld = next.isBeingEdited === true;
+  return thread.isQueueHeld ? undefined : next;
 }

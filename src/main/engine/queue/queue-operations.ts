@@ -7,6 +7,7 @@ import {
   findQueuedMessage,
   insertQueuedMessage,
   moveQueuedEntry,
+  withChangedMessage,
   withoutMessage,
 } from "./queued-messages.ts";
 import { sendQueuedMessage } from "./send-queued-message.ts";
@@ -21,11 +22,16 @@ export function queueOperations(context: EngineContext) {
   async function change(threadId: string, edit: (queue: Queue) => Queue): Promise<void> {
     const thread = await load(threadId);
     thread.change({ queue: edit(thread.state.queue ?? []) });
+    if (thread.isQueueHeld) drainQueue(context, thread);
   }
 
   return {
     updateQueuedMessage: (threadId: string, queueId: string, prompt: string) =>
       change(threadId, (queue) => editQueuedMessage(queue, queueId, prompt)),
+
+    /** Holds a message back while the person edits it. `updateQueuedMessage` ends that too. */
+    holdQueuedMessage: (threadId: string, queueId: string, isBeingEdited: boolean) =>
+      change(threadId, (queue) => withChangedMessage(queue, queueId, { isBeingEdited })),
 
     moveQueuedMessage: (threadId: string, queueId: string, offset: number) =>
       change(threadId, (queue) => moveQueuedEntry(queue, queueId, offset)),

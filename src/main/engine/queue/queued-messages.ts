@@ -24,8 +24,12 @@ export function insertQueuedMessage(queue: Queue, message: QueuedMessage, index:
 export function editQueuedMessage(queue: Queue, id: string, text: string): Queue {
   const prompt = text.trim();
   if (!prompt) throw new Error(translate("core.chatQueue.emptyMessageText"));
+  return withChangedMessage(queue, id, { prompt, isBeingEdited: false });
+}
+
+export function withChangedMessage(queue: Queue, id: string, fields: Partial<QueuedMessage>): Queue {
   const index = indexOf(queue, id);
-  return queue.map((message, place) => (place === index ? { ...message, prompt } : message));
+  return queue.map((message, place) => (place === index ? { ...message, ...fields } : message));
 }
 
 /** An offset beyond the ends moves to the end. */
@@ -47,7 +51,7 @@ export function findQueuedMessage(queue: Queue, id: string): QueuedMessage {
 
 /**
  * A message that is being sent, with its latest text if it comes from the queue. Returns undefined if the
- * person has removed it from there meanwhile.
+ * person has removed it from there meanwhile, or has begun to edit it.
  */
 export function latestVersion(
   queue: Queue,
@@ -56,7 +60,7 @@ export function latestVersion(
 ): SendMessageRequest | undefined {
   if (queueId === undefined) return request;
   const queued = queue.find(({ id }) => id === queueId);
-  return queued && { ...request, prompt: queued.prompt };
+  return queued && !queued.isBeingEdited ? { ...request, prompt: queued.prompt } : undefined;
 }
 
 const indexOf = (queue: Queue, id: string) => queue.indexOf(findQueuedMessage(queue, id));

@@ -236,7 +236,10 @@ function afterRestart(stored: ThreadState): ThreadState {
     : stored;
   return {
     ...state,
-    ...(queue.length > 0 && { queuePaused: true }),
+    ...(queue.length > 0 && {
+      queue: queue.map((message) => ({ ...message, isBeingEdited: undefined })),
+      queuePaused: true,
+    }),
     ...(state.subagents && {
       subagents: state.subagents.map((agent) => ({ ...agent, currentSession: false })),
     }),

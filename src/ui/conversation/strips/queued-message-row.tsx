@@ -1,8 +1,9 @@
-import type { KeyboardEvent } from "react";
+import { type KeyboardEvent, useState } from "react";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
 import { Button, IconButton } from "../../base/controls/button.tsx";
 import { CloseIcon, PencilIcon, PlayIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
+import { changeDraft, forgetDraft, readDraft } from "../composer/drafts.ts";
 import { caretToEnd } from "./caret-to-end.ts";
 import styles from "./queued-messages-bar.module.css";
 
@@ -93,21 +94,31 @@ const fewestRows = 2;
 const mostRows = 6;
 
 export interface MessageEditorProps {
-  readonly draft: string;
+  readonly message: QueuedMessage;
   readonly isBusy: boolean;
-  onDraft(draft: string): void;
-  onSave(prompt: string): void;
-  onClose(): void;
+  /** Returns whether the new text was accepted. */
+  onSave(prompt: string): Promise<boolean>;
+  onCancel(): void;
 }
 
-export function MessageEditor({ draft, isBusy, onDraft, onSave, onClose }: MessageEditorProps) {
+/** The new text is kept while another task is shown. */
+export function MessageEditor({ message, isBusy, onSave, onCancel }: MessageEditorProps) {
   const { t } = useLocale();
+  const draftKey = `queued:${message.id}`;
+  const [draft, setDraft] = useState(() => readDraft(draftKey).text || message.prompt);
+  const save = async () => {
+    if (await onSave(prompt)) forgetDraft(draftKey);
+  };
+  const cancel = () => {
+    forgetDraft(draftKey);
+    onCancel();
+  };
   const prompt = draft.trim();
   const canSave = prompt !== "" && !isBusy;
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
-    if (event.key === "Escape") onClose();
-    else if (event.key === "Enter" && (event.metaKey || event.ctrlKey)) canSave && onSave(prompt);
+    if (event.key === "Escape") cancel();
+    else if (event.key === "Enter" && (event.metaKey || event.ctrlKey)) canSave && void save();
     else return;
     event.preventDefault();
     event.stopPropagation();
@@ -121,14 +132,17 @@ export function MessageEditor({ draft, isBusy, onDraft, onSave, onClose }: Messa
         rows={Math.min(mostRows, Math.max(fewestRows, draft.split("\n").length))}
         aria-label={t("panel.queue.editAria")}
         onFocus={caretToEnd}
-        onChange={(event) => onDraft(event.currentTarget.value)}
+        onChange={({ currentTarget: { value } }) => {
+          setDraft(value);
+          changeDraft(draftKey, { text: value });
+        }}
         onKeyDown={onKeyDown}
       />
       <div className={styles.editorButtons}>
-        <Button isSmall look="primary" isBusy={isBusy} disabled={!canSave} onClick={() => onSave(prompt)}>
+        <Button isSmall look="primary" isBusy={isBusy} disabled={!canSave} onClick={save}>
           {t("panel.queue.save")}
         </Button>
-        <Button isSmall onClick={onClose}>
+        <Button isSmall onClick={cancel}>
           {t("panel.queue.cancel")}
         </Button>
       </div>

@@ -14,7 +14,10 @@ export interface QueuedMessagesBarProps {
   readonly queue: readonly QueuedMessage[];
   readonly running: boolean;
   readonly paused: boolean;
-  onUpdate(queueId: string, prompt: string): Promise<unknown>;
+  /** The message is held back while the person edits it. */
+  onEdit(queueId: string, isBeingEdited: boolean): Promise<unknown>;
+  /** Ends the editing. Returns whether the new text was accepted. */
+  onUpdate(queueId: string, prompt: string): Promise<boolean>;
   onRemove(queueId: string): Promise<unknown>;
   onSendNow(queueId: string): Promise<unknown>;
   onMove(queueId: string, offset: number): Promise<unknown>;
@@ -67,22 +70,27 @@ function Queue(props: QueueProps) {
   const { queue, running, paused, isOpen, onToggle, onRemoved } = props;
   const { t } = useLocale();
   const [busyId, setBusyId] = useState<string>();
-  const [edited, setEdited] = useState<{ readonly id: string; readonly draft: string }>();
+  /** What the person did last counts before the main process has taken note of it. */
+  const [latest, setLatest] = useState<{ readonly id: string; readonly isBeingEdited: boolean }>();
+  const isEdited = (message: QueuedMessage) =>
+    (message.id === latest?.id ? latest : message).isBeingEdited === true;
 
-  const runFor = async (id: string, action: () => Promise<unknown>) => {
+  const runFor = async <Answer,>(id: string, action: () => Promise<Answer>) => {
     setBusyId(id);
     try {
-      await action();
+      return await action();
     } finally {
       setBusyId(undefined);
     }
   };
+  const edit = (id: string, isBeingEdited: boolean) => {
+    setLatest({ id, isBeingEdited });
+    void props.onEdit(id, isBeingEdited);
+  };
   const save = async (id: string, prompt: string) => {
-    try {
-      await runFor(id, () => props.onUpdate(id, prompt));
-    } finally {
-      setEdited(undefined);
-    }
+    const isSaved = await runFor(id, () => props.onUpdate(id, prompt));
+    if (isSaved) setLatest({ id, isBeingEdited: false });
+    return isSaved;
   };
   const remove = async (message: QueuedMessage, index: number) => {
     await runFor(message.id, () => props.onRemove(message.id));
@@ -105,14 +113,13 @@ function Queue(props: QueueProps) {
       {isOpen ? (
         <ol className={styles.messages}>
           {queue.map((message, index) =>
-            edited?.id === message.id ? (
+            isEdited(message) ? (
               <MessageEditor
                 key={message.id}
-                draft={edited.draft}
+                message={message}
                 isBusy={busyId === message.id}
-                onDraft={(draft) => setEdited({ id: message.id, draft })}
                 onSave={(prompt) => save(message.id, prompt)}
-                onClose={() => setEdited(undefined)}
+                onCancel={() => edit(message.id, false)}
               />
             ) : (
               <QueuedMessageRow
@@ -123,7 +130,7 @@ function Queue(props: QueueProps) {
                 running={running}
                 isBusy={busyId === message.id}
                 isOff={busyId !== undefined}
-                onEdit={() => setEdited({ id: message.id, draft: message.prompt })}
+                onEdit={() => edit(message.id, true)}
                 onSendNow={() => runFor(message.id, () => props.onSendNow(message.id))}
                 onMove={(offset) => runFor(message.id, () => props.onMove(message.id, offset))}
                 onRemove={() => remove(message, index)}

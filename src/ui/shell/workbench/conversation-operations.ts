@@ -315,8 +315,10 @@ export function createConversationOperations(
       restore: async (messages: readonly QueuedMessage[], index: number, paused: boolean) =>
         void toastFailure(await orvane.queueRestore({ threadId, messages, index, paused })),
       resume: async () => void toastFailure(await orvane.queueResume({ threadId })),
+      edit: async (queueId: string, isBeingEdited: boolean) =>
+        void toastFailure(await orvane.queueHold({ threadId, queueId, isBeingEdited })),
       update: async (queueId: string, prompt: string) =>
-        void toastFailure(await orvane.queueUpdate({ threadId, queueId, prompt })),
+        toastFailure(await orvane.queueUpdate({ threadId, queueId, prompt })).ok,
       remove: async (queueId: string) => void toastFailure(await orvane.queueRemove({ threadId, queueId })),
       sendNow: async (queueId: string) => void toastFailure(await orvane.queueSendNow({ threadId, queueId })),
     }),

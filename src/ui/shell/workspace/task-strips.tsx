@@ -58,6 +58,7 @@ export function TaskQueue({ threadId }: StripProps) {
       queue={queue}
       running={running}
       paused={paused}
+      onEdit={operations.edit}
       onUpdate={operations.update}
       onRemove={operations.remove}
       onSendNow={operations.sendNow}
