@@ -89,8 +89,11 @@ export interface WebPage {
   readonly size: Size;
   onEvent(listener: (event: WebPageEvent) => void): Unsubscribe;
 
-  /** Resolves when the new document has begun or the load was aborted; rejects when it failed. */
-  load(address: string): Promise<void>;
+  /**
+   * Resolves when the new document has begun; with false when the load was aborted, as for a download. Rejects
+   * when it failed.
+   */
+  load(address: string): Promise<boolean>;
   reload(): Promise<void>;
   /** Returns the address one step back or forward, if there is one. */
   historyAddress(step: -1 | 1): string | undefined;
@@ -131,6 +134,9 @@ export type WebPageEvent =
   /** The browser itself has kept a web page from loading a local file. */
   | { readonly kind: "local-file-refused" }
   | { readonly kind: "crashed"; readonly reason: string }
+  /** The page wants a file in response to the application's own input, for which no dialog opens. */
+  | { readonly kind: "file-requested" }
+  | { readonly kind: "download-started"; readonly name: string }
   | { readonly kind: "console"; readonly message: ConsoleMessage }
   | { readonly kind: "closed" };
 

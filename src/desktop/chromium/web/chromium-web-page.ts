@@ -122,7 +122,7 @@ export class ChromiumWebPage implements WebPage {
     this.events.emit({ kind: "crashed", reason });
   }
 
-  async load(url: string): Promise<void> {
+  async load(url: string): Promise<boolean> {
     const target = await this.prepareToLeave(url);
     const { errorText } = await target.session.send("Page.navigate", { url });
     if (!errorText) await target.navigationEnded();
@@ -130,10 +130,14 @@ export class ChromiumWebPage implements WebPage {
     if (errorText && errorText !== "net::ERR_ABORTED") {
       throw new Error(`${errorText.replace("net::", "")} (${url})`);
     }
+    return !errorText;
   }
 
   async reload(): Promise<void> {
-    if (!this.connection?.browser.isRunning) return this.load(this.address);
+    if (!this.connection?.browser.isRunning) {
+      await this.load(this.address);
+      return;
+    }
     const { session } = await this.prepareToLeave(this.address);
     await retryBetweenDocuments(() => session.send("Page.reload"));
   }

@@ -131,6 +131,9 @@ export class WebBrowser {
   private async prepare(): Promise<void> {
     const { session } = this;
     session.on("Target.attachedToTarget", (event) => void this.onAttached(event));
+    session.on("Browser.downloadWillBegin", ({ frameId, suggestedFilename: name }) => {
+      this.findTarget(frameId)?.events.emit({ kind: "download-started", name });
+    });
     await Promise.all([
       this.guard.start(),
       this.downloads.start(),
@@ -214,7 +217,10 @@ export class WebBrowser {
       if (kind === "closed") this.pages.delete(target);
     });
     target.fileChoosers.subscribe(({ session, backendNodeId, isMultiple }) => {
-      if (page.lastInput?.by !== "person") return;
+      if (page.lastInput?.by !== "person") {
+        target.events.emit({ kind: "file-requested" });
+        return;
+      }
       host
         .pickFiles(isMultiple)
         .then((paths) => {
@@ -228,8 +234,13 @@ export class WebBrowser {
     return connection;
   }
 
+  private findTarget(frameId: string): PageTarget | undefined {
+    return [...this.pages.keys()].find((target) => target.frames.has(frameId));
+  }
+
   private findPage(frameId: string): ChromiumWebPage | undefined {
-    return [...this.pages].find(([target]) => target.frames.has(frameId))?.[1];
+    const target = this.findTarget(frameId);
+    return target && this.pages.get(target);
   }
 
   private lastUsedPage(): ChromiumWebPage | undefined {

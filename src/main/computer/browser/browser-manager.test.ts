@@ -117,7 +117,7 @@ describe("a page costs at most one call", () => {
     await expect(browser.call("click", { ref: "e1" }, noLimit)).rejects.toThrow('soruyor: "Delete all?"');
     await expect(browser.call("snapshot", {}, noLimit)).rejects.toThrow("request_user_takeover");
     browser.manager.tab().page.answerDialog(true);
-    expect(await browser.call("snapshot")).toMatch(/^true — /);
+    expect(await browser.call("snapshot")).toMatch(/^Sayfa bir uyarı gösterdi: "Hi"\.\ntrue — /);
     expect(await browser.open(site.add("<title>Left</title>"))).toContain("Sayfa: Left");
   });
 
@@ -269,9 +269,14 @@ test("a download goes where the person says, or nowhere; an agent's click opens 
   await browser.open(
     site.add(`<a href="${file}">Bill</a><input type="file"><a href="${file}" target="_blank">Bill</a>`),
   );
-  await browser.call("click", { ref: "e2" });
-
-  await browser.call("click", { ref: "e1" });
+  // The browser may report these a moment after the click.
+  let told = await browser.call("click", { ref: "e2" });
+  const waitUntilTold = (text: string) =>
+    expect.poll(async () => (told += await browser.call("snapshot"))).toContain(text);
+  await waitUntilTold("Dosyayı yalnızca kullanıcı seçebilir");
+  told = await browser.call("navigate", { url: file });
+  expect(told).toContain("Bu adres bir sayfa açmadı");
+  await waitUntilTold('İndirme başladı: "bill.txt"');
   await expect.poll(() => pickSavePath.mock.calls[0]?.[0]).toMatchObject({ defaultPath: "bill.txt" });
   await browser.call("click", { ref: "e1" });
   await expect.poll(() => browser.manager.tab().error).toContain("Could not download bill.txt");

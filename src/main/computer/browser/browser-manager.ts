@@ -221,6 +221,9 @@ export class BrowserManager {
 
   private removeTab(tab: BrowserTab): void {
     const index = this.tabList.indexOf(tab);
+    // A pop-up that becomes a download closes at once.
+    const opener = this.tabList.find(({ id }) => id === tab.openerId);
+    for (const note of tab.takeNotes()) opener?.note(note);
     this.tabList = this.tabList.filter((other) => other !== tab);
     if (this.active === tab) this.active = this.tabList[index] ?? this.tabList.at(-1);
     this.layout();
@@ -277,11 +280,11 @@ export class BrowserManager {
   }
 }
 
-/** A failure becomes the tab's error too. */
-export async function loadPage(tab: BrowserTab, url: string): Promise<void> {
+/** Returns false when the load was aborted. A failure becomes the tab's error too. */
+export async function loadPage(tab: BrowserTab, url: string): Promise<boolean> {
   tab.setError(undefined);
   try {
-    await tab.page.load(url);
+    return await tab.page.load(url);
   } catch (error) {
     if (tab.page.isClosed) throw new Error(translate("core.browser.tabClosed"));
     // A guard or the error page may have given a better reason.

@@ -5,11 +5,14 @@ import type { BrowserTabInfo } from "../../../shared/system/browser.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { blankAddress } from "./addresses.ts";
 import type { TabUse } from "./load-rules.ts";
+import { downloadNote, fileRequestNote } from "./model-texts.ts";
 import type { EmulatedViewport } from "./viewport.ts";
 
 const agentWindowMs = 20_000;
 const maxConsoleEntries = 200;
 const maxConsoleText = 2_000;
+/** A page may show alerts for ever. */
+const maxNotes = 5;
 const popUpLimit = { count: 3, withinMs: 10_000 };
 
 export interface BrowserConsoleEntry extends ConsoleMessage {
@@ -27,6 +30,8 @@ export class BrowserTab implements TabUse {
   /** The last load failure, crash or refused navigation. */
   error: string | undefined;
   viewport: EmulatedViewport | undefined;
+  /** What agents' actions have set off outside the page, which no snapshot shows. */
+  private notes: readonly string[] = [];
   private agentUntil: number;
   private popUpTimes: readonly number[] = [];
   private readonly onChanged: () => void;
@@ -72,6 +77,17 @@ export class BrowserTab implements TabUse {
     this.agentUntil = 0;
   }
 
+  note(text: string): void {
+    if (!this.notes.includes(text) && this.notes.length < maxNotes) this.notes = [...this.notes, text];
+  }
+
+  /** Returns each note once. */
+  takeNotes(): readonly string[] {
+    const { notes } = this;
+    this.notes = [];
+    return notes;
+  }
+
   setError(error: string | undefined): void {
     this.error = error;
     this.onChanged();
@@ -102,6 +118,12 @@ export class BrowserTab implements TabUse {
         break;
       case "crashed":
         this.setError(translate("core.browser.pageCrashed", { reason: event.reason }));
+        break;
+      case "file-requested":
+        this.note(fileRequestNote);
+        break;
+      case "download-started":
+        if (this.isAgentActive) this.note(downloadNote(event.name));
         break;
       case "console": {
         const { level, text, source } = event.message;

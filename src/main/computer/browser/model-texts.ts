@@ -39,6 +39,13 @@ export function fieldContentNote(content: string | undefined): string {
 export const pageQuestionError = (message: string): string =>
   `Sayfa bir soru soruyor: "${message}". Buna kullanıcı karar vermeli; ${handOverTool} ile adımı kullanıcıya devret.`;
 
+export const alertNote = (message: string): string => `Sayfa bir uyarı gösterdi: "${message}".`;
+
+export const fileRequestNote = `Sayfa bir dosya istiyor. Dosyayı yalnızca kullanıcı seçebilir; ${handOverTool} ile adımı kullanıcıya devret.`;
+
+export const downloadNote = (name: string): string =>
+  `İndirme başladı: "${name}". Nereye kaydedileceğini kullanıcı seçer.`;
+
 export const timeLimitError = (seconds: number): string =>
   `Sayfa ${seconds} saniye içinde yanıt vermedi; işlem durduruldu.`;
 

@@ -69,12 +69,15 @@ export class PageOperations {
     throwIf(await this.browser.rules.shownPageRefusal(this.tab.page.address));
   }
 
-  async navigate(text: string): Promise<void> {
+  /** Returns whether there is another page now: an address may also lead to a download. */
+  async navigate(text: string): Promise<boolean> {
     const address = normalizeAddress(text);
     if ("error" in address) throw new Error(address.error);
     throwIf(await this.browser.rules.agentRefusal(address.url));
-    await this.leave(() => loadPage(this.tab, address.url));
+    const former = this.tab.page.address;
+    const hasBegun = await this.leave(() => loadPage(this.tab, address.url));
     await this.settle(12_000);
+    return hasBegun || this.tab.page.address !== former;
   }
 
   async move(command: "back" | "forward" | "reload"): Promise<void> {
@@ -307,7 +310,7 @@ export class PageOperations {
   }
 
   /** Leaving a page is always possible, also when it is refused to agents or asks a question. */
-  private async leave(work: () => Promise<void>): Promise<void> {
+  private async leave<Result>(work: () => Promise<Result>): Promise<Result> {
     await this.tab.page.release();
     return this.limited(() => this.guarded(work));
   }

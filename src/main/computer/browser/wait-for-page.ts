@@ -2,7 +2,7 @@ import { firstPart } from "../../../agent/tools/cut-text.ts";
 import type { WebPage } from "../../../desktop/web-pages.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { BrowserTab } from "./browser-tab.ts";
-import { pageQuestionError, timeLimitError } from "./model-texts.ts";
+import { alertNote, pageQuestionError, timeLimitError } from "./model-texts.ts";
 
 /**
  * Lets an agent wait for a page, but never for ever. The work fails at once when the task is stopped or the
@@ -17,7 +17,7 @@ export async function withinLimits<Result>(
   const { page } = tab;
   signal.throwIfAborted();
   if (page.isClosed) throw new Error(translate("core.browser.tabClosed"));
-  const question = answerNotices(page);
+  const question = answerNotices(tab);
   if (question) throw question;
 
   const cleanUps: (() => void)[] = [];
@@ -34,7 +34,7 @@ export async function withinLimits<Result>(
       () => clearTimeout(timer),
       () => signal.removeEventListener("abort", onAbort),
       page.onEvent(() => {
-        const asked = answerNotices(page);
+        const asked = answerNotices(tab);
         if (asked) reject(asked);
       }),
     );
@@ -47,11 +47,13 @@ export async function withinLimits<Result>(
 }
 
 /** Accepts an alert or a warning about leaving. Returns the error for a dialog that the person must answer. */
-function answerNotices(page: WebPage): Error | undefined {
+function answerNotices(tab: BrowserTab): Error | undefined {
+  const { page } = tab;
   const { dialog } = page;
   if (dialog?.kind === "confirm" || dialog?.kind === "prompt") {
     return new Error(pageQuestionError(firstPart(dialog.message, 300)));
   }
+  if (dialog?.kind === "alert") tab.note(alertNote(firstPart(dialog.message, 300)));
   if (dialog) page.answerDialog(true);
   return undefined;
 }

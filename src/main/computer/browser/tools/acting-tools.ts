@@ -25,9 +25,10 @@ export const actingTools: readonly BrowserToolDefinition[] = [
       const url = clipText(input.url, maxAddressLength) ?? "";
       call.mark("Navigate", firstPart(url, 80));
       if (input.new_tab === true || call.browser.tabs.length === 0) await call.openTab();
-      await call.page.navigate(url);
+      const isOpen = await call.page.navigate(url);
       const { error } = call.page.tab;
-      return call.report(error === undefined ? "Sayfa açıldı." : `Sayfa hata verdi: ${error}`);
+      if (error !== undefined) return call.report(`Sayfa hata verdi: ${error}`);
+      return call.report(isOpen ? "Sayfa açıldı." : "Bu adres bir sayfa açmadı; önceki sayfa duruyor.");
     },
   },
   {

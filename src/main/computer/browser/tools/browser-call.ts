@@ -102,6 +102,17 @@ export class BrowserCall {
     );
   }
 
+  /** What the page has set off outside itself, such as an alert or a download. */
+  async takeNotes(): Promise<string> {
+    const page = this.operations && this.pageToReport();
+    if (!page) return "";
+    const own = this.page.tab;
+    const notes = this.browser.tabs
+      .filter((tab) => tab === page.tab || tab === own || tab.openerId === own.id)
+      .flatMap((tab) => tab.takeNotes());
+    return notes.length === 0 ? "" : page.hideSecrets(notes.join("\n")).catch(this.describeFailure);
+  }
+
   private readonly describeFailure = (error: unknown): string => {
     this.signal.throwIfAborted();
     return `Hata: ${errorMessage(error)}`;

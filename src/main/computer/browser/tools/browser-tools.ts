@@ -1,7 +1,7 @@
 import type { AgentTool } from "../../../../agent/tool.ts";
 import { isRecord } from "../../../../shared/is-record.ts";
 import { actingTools } from "./acting-tools.ts";
-import { BrowserCall, type BrowserToolOptions } from "./browser-call.ts";
+import { BrowserCall, type BrowserToolOptions, joinLines } from "./browser-call.ts";
 import { readingTools } from "./reading-tools.ts";
 
 /** The sixteen browser tools for the agent of one thread. */
@@ -12,6 +12,9 @@ export const createWebTools = (options: BrowserToolOptions): readonly AgentTool[
     inputSchema: { type: "object", properties, ...(required && { required }) },
     async execute(given, { signal }) {
       const input = isRecord(given) ? given : {};
-      return run(input, new BrowserCall(options, input.tab_id, signal));
+      const call = new BrowserCall(options, input.tab_id, signal);
+      const output = await run(input, call);
+      // A picture leaves them to the next call.
+      return typeof output === "string" ? joinLines(await call.takeNotes(), output) : output;
     },
   }));
