@@ -11,6 +11,7 @@ import { openBarePage } from "./support/bare-page.ts";
 import { frameTime } from "./support/frame-time.ts";
 import { median } from "./support/median.ts";
 import { keyToCharacter, timeToText } from "./support/time-to-text.ts";
+import { windowBlocks } from "./support/window-blocks.ts";
 
 const rounds = 3;
 const twoFramesMs = 34;
@@ -23,6 +24,15 @@ const source = (name: string) =>
     (_, line) => `export const ${name}_${line} = (x: number) => x * ${line};\n`,
   ).join("");
 
+const minified = JSON.stringify(
+  Array.from({ length: 26_000 }, (_, id) => ({
+    id,
+    name: `Item ${id}`,
+    tags: ["a", "b"],
+    price: { amount: id },
+  })),
+).slice(0, 1_900_000);
+
 /** Files of 3,000 lines, and a folder of 10,000 entries. */
 export async function measure(): Promise<readonly Measurement[]> {
   await using driving = await startDriving();
@@ -31,6 +41,7 @@ export async function measure(): Promise<readonly Measurement[]> {
   await createProject(folder, {
     ...Object.fromEntries(names.map((name) => [`${name}.ts`, source(name)])),
     ".gitignore": "many\n",
+    "minified.json": minified,
   });
   await mkdir(join(folder, "many"));
   for (let index = 0; index < 10_000; index++) await writeFile(join(folder, `many/entry-${index}.txt`), "");
@@ -56,7 +67,25 @@ export async function measure(): Promise<readonly Measurement[]> {
       goal: 1.2,
     },
     ...(await measureOpenEditor(application.page)),
+    ...(await measureMinified(application.page)),
     ...(await measureLongFolder(application.page)),
+  ];
+}
+
+async function measureMinified(page: Page): Promise<readonly Measurement[]> {
+  const opening = await windowBlocks(page, async () => {
+    await entry(page, "minified.json").click();
+    await page.locator(lines).getByText("Item 0").first().waitFor();
+    await page.waitForTimeout(1_000);
+  });
+  const typing = await windowBlocks(page, async () => {
+    await page.keyboard.type("hello", { delay: 100 });
+    await page.waitForTimeout(1_000);
+  });
+  const row = { unit: "ms", goal: 100 } as const;
+  return [
+    { name: "longest block: opening minified JSON of 1.9 MB", ours: opening.longestMs, ...row },
+    { name: "longest block: typing into it", ours: typing.longestMs, ...row },
   ];
 }
 

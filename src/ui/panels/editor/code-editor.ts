@@ -8,7 +8,7 @@ import type { EditorLocation } from "./editor-history.ts";
 import { applyTabSize, baseEditorOptions, preferredEditorOptions } from "./editor-options.ts";
 import type { EditorPlace, Position } from "./editor-place.ts";
 import type { EditorRequest, EditorServices } from "./editor-services.ts";
-import { shareCodeModels } from "./monaco.ts";
+import { hasEndlessLine, shareCodeModels } from "./monaco.ts";
 import type { OpenFile } from "./open-files.ts";
 
 export interface CodeEditorState {
@@ -128,7 +128,7 @@ export class CodeEditor {
 
   private display(file: OpenFile, { path }: EditorPlace): void {
     applyTabSize(file.model);
-    this.editor.updateOptions({ ariaLabel: path });
+    this.editor.updateOptions({ ariaLabel: path, editContext: !hasEndlessLine(file.model) });
     this.editor.setModel(file.model);
     this.editor.restoreViewState(file.viewState ?? null);
     // By itself the editor would wait for the next frame before it starts on the lines.

@@ -37,6 +37,7 @@ export class CodePreloader {
       preload.done = this.loadAll(preload);
     }
     await this.current.done;
+    await this.files.reloadOthers();
   }
 
   private async loadAll(preload: Preload): Promise<void> {

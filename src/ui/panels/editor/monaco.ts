@@ -3,19 +3,36 @@ import { editor, typescript, Uri } from "monaco-editor";
 import { isDarkScheme, onColorSchemeChange } from "../../base/state/appearance.ts";
 import { languageForPath } from "./language-for-path.ts";
 
+/** At each key, the editor looks at the whole line: for colours, for an outline, and for input methods. */
+const longestLine = 20_000;
+
+/** Such as a minified script. */
+export function hasEndlessLine(model: editor.ITextModel): boolean {
+  for (let line = model.getLineCount(); line > 0; line--) {
+    if (model.getLineLength(line) > longestLine) return true;
+  }
+  return false;
+}
+
 /** The scheme "head" is for the text of the last commit. */
-export const createModel = (
+export function createModel(
   text: string,
   address: string,
   scheme: "file" | "head" = "file",
-): editor.ITextModel =>
-  editor.createModel(text, languageForPath(address), Uri.from({ scheme, path: address }));
+): editor.ITextModel {
+  const model = editor.createModel(text, "plaintext", Uri.from({ scheme, path: address }));
+  if (!hasEndlessLine(model)) editor.setModelLanguage(model, languageForPath(address));
+  return model;
+}
 
 /** TypeScript and JavaScript have a service each, which by itself knows only the models of its language. */
 export async function shareCodeModels(model: editor.ITextModel): Promise<void> {
+  const isCode = (one: editor.ITextModel) => /^(type|java)script$/.test(one.getLanguageId());
+  // A minified script counts as plain text.
+  if (!isCode(model)) return;
   const isTypeScript = model.getLanguageId() === "typescript";
   const sync = await (isTypeScript ? typescript.getTypeScriptWorker() : typescript.getJavaScriptWorker());
-  const codeModels = editor.getModels().filter((other) => /^(type|java)script$/.test(other.getLanguageId()));
+  const codeModels = editor.getModels().filter(isCode);
   await sync(...codeModels.map(({ uri }) => uri));
 }
 

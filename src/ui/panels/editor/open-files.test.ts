@@ -91,6 +91,18 @@ test("another project's code releases the preloaded models, but none with a tab 
   expect([...models.keys()]).toEqual(["/p/a.ts", "/p/b.ts", "/q/e.js"]);
 });
 
+test("a file without a tab is read again only for code navigation", async () => {
+  const { files, orvane, models, disk } = standInDisk({ "/p/a.ts": "one", "/p/b.ts": "one" });
+  const preloader = new CodePreloader(orvane, files);
+  await Promise.all([files.open("/p", "a.ts"), preloader.preload("/p")]);
+  const reads = vi.spyOn(orvane, "readFile");
+  for (const path of ["/p/a.ts", "/p/b.ts"]) disk.set(path, "two");
+  await files.reload();
+  expect(reads.mock.calls).toEqual([["/p", "a.ts"]]);
+  await preloader.preload("/p");
+  expect(models.get("/p/b.ts")?.getValue()).toBe("two");
+});
+
 test("code navigation still reaches a file whose tab was closed without saving", async () => {
   const { files, orvane, models } = standInDisk({ "/p/a.ts": "one" });
   (await files.open("/p", "a.ts")).model.setValue("discarded");

@@ -20,6 +20,8 @@ interface Entry extends OpenFile {
   savedVersion: number;
   /** What the file held when it was last read or written. */
   diskText: string;
+  /** The file may have changed on disk since then. Only for files without a tab, which are read again when needed. */
+  isOutdated?: boolean;
   /** Reads and writes of one file run in turn, so that a slow read can't bring back text from before a save. */
   readonly inTurn: ReturnType<typeof createQueue>;
 }
@@ -120,13 +122,20 @@ export class OpenFiles {
     });
   }
 
-  /** Reloads files that changed on disk. Returns the paths that also have unsaved edits. */
+  /** Reloads the tabs' files that changed on disk. Returns the paths that also have unsaved edits. */
   async reload(): Promise<readonly string[]> {
     const conflicts: string[] = [];
-    for (const entry of [...this.entries.values()]) {
-      if (!(await entry.inTurn(() => this.followDisk(entry)))) conflicts.push(entry.path);
+    for (const [address, entry] of [...this.entries]) {
+      if (!this.isClaimed(address) && !this.isDirty(entry.root, entry.path)) entry.isOutdated = true;
+      else if (!(await entry.inTurn(() => this.followDisk(entry)))) conflicts.push(entry.path);
     }
     return conflicts;
+  }
+
+  /** Reloads the files without a tab, for code navigation. */
+  async reloadOthers(): Promise<void> {
+    const outdated = [...this.entries.values()].filter((entry) => entry.isOutdated);
+    await Promise.all(outdated.map((entry) => entry.inTurn(() => this.followDisk(entry))));
   }
 
   private async create(root: string, path: string): Promise<Entry> {
@@ -167,6 +176,7 @@ export class OpenFiles {
   /** Returns false for a conflict. A file that can't be read as text any more keeps what the editor has. */
   private async followDisk(entry: Entry): Promise<boolean> {
     const { root, path, model } = entry;
+    entry.isOutdated = false;
     const answer = await this.orvane.readFile(root, path);
     if (!answer.ok || answer.file.binary || answer.file.tooLarge || model.isDisposed()) return true;
     const { content } = answer.file;
