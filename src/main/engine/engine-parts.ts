@@ -71,6 +71,8 @@ export interface FolderSnapshots {
   diff(folder: string, from: string, to: string): Promise<string>;
   /** Repositories inside the folder in which something has changed since that time. No snapshot holds them. */
   changedRepositories(folder: string, since: number): Promise<readonly string[]>;
+  /** For a folder that no task can return to. */
+  discard(folder: string): Promise<void>;
 }
 
 interface AttachmentReader {

@@ -256,6 +256,7 @@ test("a steering message that comes too late is the next one", async () => {
         changes: () => changes,
         diff: async () => "",
         changedRepositories: async () => [],
+        discard: async () => {},
         ownChanges: async (_folder: string, base: string) => ({ base, inDoubt: [] }),
       },
     },

@@ -73,6 +73,7 @@ test("a run keeps the folder's state before and after it, also when it is stoppe
         snapshot: async (_folder, message) => `${taken.push(message.split(" ")[0] ?? "")}`,
         diff: async () => "",
         changedRepositories: async () => [],
+        discard: async () => {},
         ownChanges: async (_folder: string, base: string) => ({ base, inDoubt: [] }),
         changes: async () => [{ path: "a.txt", status: "M", additions: 1, deletions: 1 }],
       },

@@ -32,6 +32,7 @@ const obstacles: Record<string, Obstacle> = {
           changes: async () => [],
           diff: async () => "",
           changedRepositories: async () => [],
+          discard: async () => {},
           ownChanges: async (_folder: string, base: string) => ({ base, inDoubt: [] }),
         },
       },

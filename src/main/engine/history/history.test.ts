@@ -301,7 +301,15 @@ test.each<[string, object, readonly string[], (folder: string) => Promise<unknow
     ["a.txt"],
     (folder) => writeFiles(folder, { "b.txt": "mine\n", c: "" }),
   ],
-  ["merges", writes("a.txt", "1"), ["a.txt"], (folder) => plainGit(folder, "merge", "--quiet", "other")],
+  [
+    "merges, and goes on with what came",
+    writes("a.txt", "1"),
+    ["a.txt"],
+    async (folder) => {
+      await plainGit(folder, "merge", "--quiet", "other");
+      await writeFiles(folder, { "theirs.txt": "mine\n" });
+    },
+  ],
   [
     "commits",
     writes("a.txt", "1"),

@@ -1,4 +1,5 @@
 import { stat } from "node:fs/promises";
+import { isInside } from "../../../shared/node/paths.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ThreadSummary } from "../../../shared/threads/thread.ts";
 
@@ -10,7 +11,7 @@ export async function assertFolderExists(
   if (remote || noFolder) return;
   const status = await stat(folder).catch(() => undefined);
   if (status?.isDirectory()) return;
-  const isWorktree = worktree !== undefined && !worktree.removed;
+  const isWorktree = worktree !== undefined && isInside(worktree.path, folder);
   throw new Error(
     isWorktree
       ? translate("core.engine.errors.worktreeRemoved")

@@ -62,7 +62,13 @@ export async function findOwnChanges(
     // It was checked out before the run began.
     if (!file || idOf(from) === file.to) rest.push(change);
     else if (file.isMixed || idOf(from) !== file.from) inDoubt.push(name);
-    else kept.set(name, idOf(to) === file.to ? to : await readCheckedOut(store, change, file));
+    else if (idOf(to) === file.to) kept.set(name, to);
+    else {
+      // Somebody has gone on with it since.
+      const checkedOut = await readCheckedOut(store, change, file);
+      kept.set(name, checkedOut);
+      rest.push({ name, from: checkedOut, to });
+    }
   }
 
   const isOthers = await findOthers(store.folder, rest, { ...work, calls });

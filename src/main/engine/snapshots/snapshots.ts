@@ -114,6 +114,13 @@ export class Snapshots implements FolderSnapshots {
     });
   }
 
+  async discard(folder: string): Promise<void> {
+    const store = await this.open(folder);
+    await store.inTurn(() => rm(store.gitDir, { recursive: true, force: true }));
+    this.stores.delete(folder);
+    this.repositories.delete(folder);
+  }
+
   private async open(folder: string): Promise<SnapshotStore> {
     const name = createHash("sha1").update(folder).digest("hex").slice(0, 16);
     const { settings, signal } = this.options;

@@ -8,7 +8,7 @@ import { keepSpending } from "../usage/keep-spending.ts";
  * list.
  */
 export async function deleteThreads(context: EngineContext, threadIds: readonly string[]): Promise<number> {
-  const { runtime, settings, threads, trash, worktrees } = context;
+  const { runtime, settings, snapshots, threads, trash, worktrees } = context;
   let deleted = 0;
   try {
     for (const id of threadIds) {
@@ -16,8 +16,10 @@ export async function deleteThreads(context: EngineContext, threadIds: readonly 
       await threads.whileDeleting(id, async () => {
         await stopThread(context, id);
         await dropSession(context, thread);
-        const { worktree } = thread.summary;
+        const { worktree, cwd, projectPath } = thread.summary;
         if (worktree && !worktree.removed) await worktrees.remove(thread);
+        await thread.recording;
+        if (worktree && cwd !== projectPath) await snapshots.discard(cwd);
         await threads.finishFile(thread);
         threads.remove(thread);
         // Counts only from when the thread is gone.

@@ -54,6 +54,7 @@ async function moveBack(
   await carryHistory(snapshots, cwd, projectPath);
   await worktrees.remove(thread);
   thread.change({ summary: { cwd: projectPath } });
+  await snapshots.discard(cwd);
   thread.addNotice(
     count > 0
       ? translate("core.engine.notices.movedToLocalWithFiles", { count })

@@ -1,4 +1,4 @@
-import { access, readFile, rename, rm } from "node:fs/promises";
+import { access, readdir, readFile, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
@@ -57,10 +57,8 @@ test("a task moves into a copy of its project and back with its changes, and can
 });
 
 test("a copy is applied as often as one likes, and removed for good", async () => {
-  const { engine, gateway, request, idle, sendAndWait, folder, send, bin } = await openRepositoryEngine(
-    { "a.txt": "0\n" },
-    { replies: edit("1") },
-  );
+  const { engine, gateway, request, idle, sendAndWait, folder, send, bin, settings } =
+    await openRepositoryEngine({ "a.txt": "0\n" }, { replies: edit("1") });
   const { summary } = await idle(
     await engine.startThread(request({ projectPath: folder, useWorktree: true })),
   );
@@ -80,6 +78,14 @@ test("a copy is applied as often as one likes, and removed for good", async () =
   await expect(engine.removeWorktree(id)).rejects.toThrow("no separate worktree to remove");
   await expect(engine.countWorktreeChanges(id)).rejects.toThrow("no separate worktree");
   await expect(send(id, "Hello?")).rejects.toThrow("worktree was removed");
+
+  const { items } = (await engine.getThread(id)) as ThreadState;
+  await expect(engine.undoRun({ threadId: id, itemId: items[0]?.id ?? "" })).rejects.toThrow(
+    "worktree was removed",
+  );
+  expect(await readdir(await settings.snapshotsDir())).toHaveLength(1);
+  await engine.deleteThreads([id]);
+  expect(await readdir(await settings.snapshotsDir())).toEqual([]);
 });
 
 test("a task branches off with the conversation and the files of an earlier message", async () => {
