@@ -36,6 +36,7 @@ import { queueOperations } from "./queue/queue-operations.ts";
 import { RemoteThreads } from "./remote/remote-threads.ts";
 import { ModelCooldowns } from "./requests/model-cooldowns.ts";
 import { RefusedImages } from "./requests/refused-images.ts";
+import { changeForOthers } from "./runs/change-for-others.ts";
 import { followAgents } from "./runs/run-events.ts";
 import type { RunOutcome } from "./runs/run-outcome.ts";
 import { sendMessage } from "./runs/send-message.ts";
@@ -132,6 +133,8 @@ export interface Engine {
   /** Replaces the agent's history with a summary. */
   compactThread(threadId: string): Promise<Compaction>;
 
+  /** Changes a project for the person, so that it does not count as the work of an agent there. */
+  changeForPerson<Result>(folder: string, change: () => Promise<Result>): Promise<Result>;
   /** Moves a thread from the project into a copy, or back with all that it has changed. */
   toggleThreadWorktree(threadId: string): Promise<ThreadPlace>;
   /** Applies a thread's changes in its worktree to the project. Returns the number of files. */
@@ -283,6 +286,7 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
     restoreCheckpoint: (threadId, itemId) => restoreCheckpoint(context, snapshots, threadId, itemId),
     rewindLastMessage: (threadId, itemId, withinMs, force) =>
       rewindLastMessage(context, snapshots, threadId, itemId, withinMs, force),
+    changeForPerson: (folder, change) => changeForOthers(context, folder, change),
     branchThread: (threadId, itemId) => branchThread(context, { worktrees, snapshots }, threadId, itemId),
     compactThread: (threadId) => compactThread(context, threadId),
     toggleThreadWorktree: (threadId) => toggleThreadWorktree(context, { worktrees, snapshots }, threadId),

@@ -1,4 +1,5 @@
 import type { Handlers } from "../../bridge/operations.ts";
+import type { Engine } from "../engine/engine.ts";
 import { listFiles } from "../workspace/files/list-files.ts";
 import { listFolder } from "../workspace/files/list-folder.ts";
 import { readProjectFile } from "../workspace/files/read-file.ts";
@@ -13,6 +14,7 @@ const maxQueryLength = 200;
 export const fileHandlers = (
   prefs: () => FilePreferences,
   { requireKnownRoot }: Pick<KnownFolders, "requireKnownRoot">,
+  { changeForPerson }: Pick<Engine, "changeForPerson">,
 ): Handlers<"files"> => ({
   listDir: async (root, folder) => ({
     entries: await listFolder(await requireKnownRoot(root), folder, prefs()),
@@ -21,9 +23,10 @@ export const fileHandlers = (
   readFile: async (root, path) => ({
     file: await readProjectFile(await requireKnownRoot(root), path, prefs()),
   }),
-  writeFile: async (root, path, content) => ({
-    mtimeMs: await writeProjectFile(await requireKnownRoot(root), path, content),
-  }),
+  async writeFile(root, path, content) {
+    const folder = await requireKnownRoot(root);
+    return { mtimeMs: await changeForPerson(folder, () => writeProjectFile(folder, path, content)) };
+  },
   readHeadFile: async (root, path) => ({ content: await readFileAtHead(await requireKnownRoot(root), path) }),
   async search(root, query) {
     if (!query.trim()) return { hits: [], truncated: false };

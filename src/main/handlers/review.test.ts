@@ -6,13 +6,15 @@ import { temporaryRepository, writeFiles } from "../workspace/git/testing/tempor
 import { reviewHandlers } from "./review.ts";
 import { createKnownFolders } from "./support/known-folders.ts";
 
+const engine = { changeForPerson: <Result>(_folder: string, change: () => Promise<Result>) => change() };
+
 test("a change's number means what that window was shown", async () => {
   const root = await temporaryRepository({ "a.txt": "one\n" });
   const knownFolders = createKnownFolders(
     () => [{ path: root }],
     () => [],
   );
-  const { getReview, reviewHunk } = reviewHandlers(knownFolders, async () => {});
+  const { getReview, reviewHunk } = reviewHandlers(knownFolders, async () => {}, engine);
   const hunk = { root, path: "a.txt", hunk: 0, header: undefined, lines: undefined } as const;
   const reject = (windowId: number) => reviewHunk(windowId, { ...hunk, action: "reject" });
 
@@ -36,7 +38,7 @@ test("of a folder that is no project, windows learn nothing", async () => {
     () => [],
     () => [],
   );
-  const { getChanges, getReview, reviewAll } = reviewHandlers(knownFolders, async () => {});
+  const { getChanges, getReview, reviewAll } = reviewHandlers(knownFolders, async () => {}, engine);
   expect([await getChanges(root), await getReview(1, root)]).toEqual([noChanges, noReview]);
   await expect(reviewAll({ root, action: "reject", shownPaths: [] })).rejects.toThrow("not a project");
 });

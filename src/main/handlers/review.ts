@@ -1,6 +1,7 @@
 import type { Handlers } from "../../bridge/operations.ts";
 import { noChanges, noReview, type ReviewDiff } from "../../shared/projects/changes.ts";
 import { translate } from "../../shared/texts/translate.ts";
+import type { Engine } from "../engine/engine.ts";
 import { loadReview } from "../workspace/git/load-review.ts";
 import { findProjectEntry } from "../workspace/git/project-entry.ts";
 import { type ShownHunk, stageOrRevertAll, stageOrRevertHunk } from "../workspace/git/settle-review.ts";
@@ -12,6 +13,7 @@ const maxRemembered = 20;
 export function reviewHandlers(
   { isKnownRoot, requireKnownRoot }: Pick<KnownFolders, "isKnownRoot" | "requireKnownRoot">,
   trash: (path: string) => Promise<void>,
+  { changeForPerson }: Pick<Engine, "changeForPerson">,
 ): Handlers<"review"> {
   /** What each window was last shown of a folder, the latest at the end. */
   const shown = new Map<string, ReviewDiff>();
@@ -47,12 +49,13 @@ export function reviewHandlers(
       await findProjectEntry(folder, path);
       const sent = header !== undefined && lines && { header, lines };
       const hunk = number === "all" ? number : sent || findShown(keyOf(windowId, root), path, number);
-      await stageOrRevertHunk(folder, { path, action, hunk, trash });
+      await changeForPerson(folder, () => stageOrRevertHunk(folder, { path, action, hunk, trash }));
       return {};
     },
 
     async reviewAll({ root, action, shownPaths }) {
-      await stageOrRevertAll(await requireKnownRoot(root), { action, trash }, shownPaths);
+      const folder = await requireKnownRoot(root);
+      await changeForPerson(folder, () => stageOrRevertAll(folder, { action, trash }, shownPaths));
       return {};
     },
   };

@@ -376,21 +376,23 @@ test("undo asks about a file that the person has polished while the agent went o
 });
 
 test("undo takes back nothing that others did while a command of the agent ran", async () => {
-  const { engine, gateway, start, request, idle, folder } = await openRepositoryEngine(
+  const { engine, gateway, start, request, idle, folder, bin } = await openRepositoryEngine(
     { "a.txt": "0\n", "b.txt": "0\n", "c.txt": "0\n" },
     { replies: [writes("a.txt", "1"), { text: "Done." }, writes("b.txt", "1"), { text: "Done." }] },
   );
   const first = await start();
   const copy = await idle(await engine.startThread(request({ projectPath: folder, useWorktree: true })));
-  gateway.answer(runs("touch begun; until [ -e end ]; do sleep 0.1; done; echo 1 > c.txt"), {
-    text: "Done.",
-  });
+  // File times may be some milliseconds behind, hence the last pause.
+  const wait = `touch ${bin}/begun; until [ -e ${bin}/end ]; do sleep 0.1; done; sleep 0.1`;
+  gateway.answer(runs(`${wait}; echo 1 > c.txt`), { text: "Done." });
   const threadId = await engine.startThread(request({ projectPath: folder }));
-  await expect.poll(() => readdir(folder)).toContain("begun");
+  await expect.poll(() => readdir(bin)).toContain("begun");
+  await engine.changeForPerson(folder, () => writeFiles(folder, { notes: "mine" }));
   await engine.undoRun({ threadId: first.summary.id, itemId: messageId(first) });
   await engine.applyWorktree(copy.summary.id);
-  await writeFiles(folder, { end: "" });
-  expect(await engine.undoRun({ threadId, itemId: messageId(await idle(threadId)) })).toEqual({ files: 3 });
+  await writeFiles(bin, { end: "" });
+  expect(await engine.undoRun({ threadId, itemId: messageId(await idle(threadId)) })).toEqual({ files: 1 });
+  expect(await readFile(join(folder, "notes"), "utf8")).toBe("mine");
   const texts = ["a.txt", "b.txt", "c.txt"].map((name) => readFile(join(folder, name), "utf8"));
   expect(await Promise.all(texts)).toEqual(["0\n", "1\n", "0\n"]);
 });
