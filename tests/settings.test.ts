@@ -162,8 +162,9 @@ test("an administrator keeps several connections, and gets back from one that is
   gateway,
   onTestFinished,
 }) => {
+  const { page } = application;
   gateway.service.account.is_admin = true;
-  const settings = await openSettings(application.page, gateway);
+  const settings = await openSettings(page, gateway);
   await settings.getByRole("tab", { name: "API & Connection" }).click();
   await settings.getByRole("button", { name: "Advanced connection settings" }).click();
   const host = new URL(gateway.url).host;
@@ -171,9 +172,9 @@ test("an administrator keeps several connections, and gets back from one that is
   const active = (name: string) => profile(name).getByText("Active").waitFor();
   const saveProfile = async (name?: string) => {
     await settings.getByRole("button", { name: "Save current connection as profile" }).click();
-    const prompt = application.page.getByRole("dialog", { name: "Save connection profile" });
+    const prompt = page.getByRole("dialog", { name: "Save connection profile" });
     if (name) await prompt.getByRole("textbox").fill(name);
-    await application.page.keyboard.press("Enter");
+    await page.keyboard.press("Enter");
     await active(name ?? host);
   };
   const switchTo = async (name: string) => {
@@ -198,6 +199,18 @@ test("an administrator keeps several connections, and gets back from one that is
   await settings.getByText("Tavrino platform: model usage").waitFor({ state: "detached" });
   await switchTo(host);
   await settings.getByText(`${host} · Connected`).waitFor();
+
+  // Without a key there is only the greeting.
+  await settings.getByRole("tab", { name: "Account" }).click();
+  await settings.getByRole("button", { name: "Remove key" }).click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Remove key" }).click();
+  const greeting = page.getByRole("dialog", { name: "Welcome to Tavrino" });
+  await greeting.getByRole("region", { name: "Connection profiles" }).getByRole("button").click();
+  await greeting.waitFor({ state: "detached" });
+  expect(await page.evaluate(() => window.orvane.getSettings())).toMatchObject({
+    hasKey: true,
+    gatewayUrl: staging.url,
+  });
 });
 
 test("the accent follows the colour scheme, and green is the style sheet's own", async ({

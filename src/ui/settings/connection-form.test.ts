@@ -11,6 +11,7 @@ function open() {
   const connected = vi.fn();
   const orvane = {
     saveConnection: vi.fn(ask),
+    switchProfile: vi.fn(ask),
     browserSignIn: vi.fn(ask),
     testConnection: vi.fn(ask),
     cancelBrowserSignIn: async () => true,

@@ -28,7 +28,10 @@ type TestState =
 
 export type ConnectionForm = ReturnType<typeof createConnectionForm>;
 
-type Bridge = Pick<Orvane, "saveConnection" | "browserSignIn" | "cancelBrowserSignIn" | "testConnection">;
+type Bridge = Pick<
+  Orvane,
+  "saveConnection" | "switchProfile" | "browserSignIn" | "cancelBrowserSignIn" | "testConnection"
+>;
 
 /**
  * The state and actions for connecting to a gateway: in the browser, or with an address and a key.
@@ -83,6 +86,14 @@ export function createConnectionForm(
       const answer = await orvane.saveConnection(typed()).catch(() => undefined);
       if (!answer?.ok) return fail(answer?.error || translate("settings.connection.verifyFailed"));
       succeed(answer.settings, translate("settings.connection.verifiedAndSaved"), answer.error);
+    },
+
+    /** Connects with a saved address and key. */
+    async switchTo(profileId: string) {
+      store.set({ saving: "saving", message: "" });
+      const answer = await orvane.switchProfile(profileId).catch(toFailure);
+      if (!answer.ok) return fail(answer.error);
+      succeed(answer.settings, translate("settings.connection.profiles.switchedToast"), answer.warning);
     },
 
     async signIn(isSignUp: boolean) {

@@ -54,7 +54,7 @@ export function SettingsDialog(props: SettingsDialogProps) {
   if (!isGreeting) return <SettingsSections {...props} {...services} titleId={titleId} />;
   return (
     <ModalFrame titleId={titleId} className={styles.greeting}>
-      <SignInScreen titleId={titleId} form={services.connection} />
+      <SignInScreen titleId={titleId} form={services.connection} profiles={settings.profiles} />
     </ModalFrame>
   );
 }

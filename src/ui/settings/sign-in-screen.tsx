@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
+import type { PublicProfile } from "../../shared/settings/public-settings.ts";
 import { BrandMark } from "../base/controls/brand-mark.tsx";
 import { Button } from "../base/controls/button.tsx";
 import { Notice } from "../base/controls/notice.tsx";
@@ -13,12 +14,14 @@ import styles from "./sign-in-screen.module.css";
 export interface SignInScreenProps {
   readonly titleId: string;
   readonly form: ConnectionForm;
+  readonly profiles: readonly PublicProfile[];
 }
 
 /** Greets a person who is not connected, and lets them sign in. */
-export function SignInScreen({ titleId, form }: SignInScreenProps) {
+export function SignInScreen({ titleId, form, profiles }: SignInScreenProps) {
   const { t } = useLocale();
   const { saving, message, waitingFor } = useStore(form.store, (state) => state);
+  const usable = profiles.filter(({ hasKey }) => hasKey);
   return (
     <form
       className={styles.screen}
@@ -38,6 +41,7 @@ export function SignInScreen({ titleId, form }: SignInScreenProps) {
         <>
           {waitingFor ? <Waiting form={form} isSignUp={waitingFor === "signup"} /> : <Ways form={form} />}
           {saving === "error" && <Notice tone="error">{message}</Notice>}
+          {!waitingFor && usable.length > 0 && <SavedConnections form={form} profiles={usable} />}
           <MoreOptions form={form} />
         </>
       )}
@@ -62,6 +66,23 @@ function Ways({ form }: Pick<SignInScreenProps, "form">) {
       )}
       <p className={styles.hint}>{t("settings.signIn.privacy")}</p>
     </div>
+  );
+}
+
+/** The way back for a person who switched to a connection without a key. */
+function SavedConnections({ form, profiles }: Omit<SignInScreenProps, "titleId">) {
+  const { t } = useLocale();
+  const isSaving = useStore(form.store, ({ saving }) => saving === "saving");
+  const headingId = useId();
+  return (
+    <section aria-labelledby={headingId} className={styles.saved}>
+      <h3 id={headingId}>{t("settings.connection.profiles.title")}</h3>
+      {profiles.map(({ id, name, gatewayUrl }) => (
+        <Button key={id} disabled={isSaving} onClick={() => void form.switchTo(id)}>
+          <span>{name}</span> <small>{hostOf(gatewayUrl)}</small>
+        </Button>
+      ))}
+    </section>
   );
 }
 
