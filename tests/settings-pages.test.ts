@@ -132,6 +132,8 @@ test("a project's instructions, actions and checks are edited on its card", asyn
   await settings.getByRole("textbox", { name: "Action command" }).fill("npm test");
   await button(settings, "No shortcut").press("Enter");
   await page.keyboard.press("t");
+  await page.keyboard.press("Control+k");
+  await settings.getByRole("alert").getByText("Ctrl+K is already used by “Command palette”").waitFor();
   await page.keyboard.press("Control+Alt+t");
   await button(settings, "Save environment commands").press("Enter");
   await application.answerDialog("Cancel");

@@ -337,6 +337,7 @@ export interface MessageArguments {
   "settings.system.quickChatOpen.conflictQuick": { key: Text; reason: Text };
   "settings.fixes.rules.importTruncated": { file: Text; total: Text; limit: Text };
   "settings.fixes.rules.fileMissing": { file: Text };
+  "settings.fixes.projects.shortcutTaken": { shortcut: Text; title: Text };
   "settings.managed.activeDesc": { count: number };
   "settings.managed.checkedAt": { when: Text };
   "settings.localAgents.testAria": { agent: Text };

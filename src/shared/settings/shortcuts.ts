@@ -188,9 +188,9 @@ export interface AcceleratorConflict {
   readonly accelerator: string;
 }
 
-/** Returns what already uses the keys that the person wants for a command. */
+/** Returns what already uses the keys that the person wants for a command, or for something else without `id`. */
 export function findShortcutConflict(
-  id: ShortcutCommandId,
+  id: ShortcutCommandId | undefined,
   accelerator: string,
   overrides: ShortcutOverrides,
   platform: Platform,

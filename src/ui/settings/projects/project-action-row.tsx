@@ -1,13 +1,17 @@
 import { useState } from "react";
 import type { ProjectAction } from "../../../shared/projects/project.ts";
 import { formatAccelerator } from "../../../shared/settings/accelerators.ts";
+import { findShortcutConflict } from "../../../shared/settings/shortcuts.ts";
 import { detectPlatform } from "../../../shared/system/platform.ts";
 import { KeyboardIcon } from "../../base/controls/icons.tsx";
 import { TextField } from "../../base/controls/text-field.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { RemoveButton } from "../lists/card-list.tsx";
+import { FieldNote } from "../rows/field-note.tsx";
+import { useSetting } from "../settings-context.ts";
 import type { RecordedPress } from "../shortcuts/read-key-press.ts";
 import { RecorderButton } from "../shortcuts/recorder-button.tsx";
+import { refuseTakenKeys } from "../shortcuts/refuse-taken-keys.ts";
 import styles from "./projects.module.css";
 
 export interface ProjectActionRowProps {
@@ -19,15 +23,22 @@ export interface ProjectActionRowProps {
 export function ProjectActionRow({ action, onChange, onRemove }: ProjectActionRowProps) {
   const { t } = useLocale();
   const { shortcut, ...withoutShortcut } = action;
-  const [isRecording, setIsRecording] = useState(false);
+  const overrides = useSetting("shortcuts");
+  const [recording, setRecording] = useState<{ readonly error?: string }>();
+  const isRecording = recording !== undefined;
 
   const onPress = (press: RecordedPress) => {
     if (press.kind === "accelerator") {
+      const error = refuseTakenKeys(press.accelerator, overrides);
+      if (error) return setRecording({ error });
       onChange({ ...withoutShortcut, ...(press.accelerator && { shortcut: press.accelerator }) });
     }
-    if (press.kind === "accelerator" || press.kind === "cancel") setIsRecording(false);
+    if (press.kind === "accelerator" || press.kind === "cancel") setRecording(undefined);
   };
-  const keys = shortcut ? formatAccelerator(shortcut, detectPlatform()) : t("settings.projects.noShortcut");
+  const platform = detectPlatform();
+  const keys = shortcut ? formatAccelerator(shortcut, platform) : t("settings.projects.noShortcut");
+  // A command may have got the keys later.
+  const owner = findShortcutConflict(undefined, shortcut ?? "", overrides, platform);
 
   return (
     <div className={styles.action}>
@@ -52,7 +63,7 @@ export function ProjectActionRow({ action, onChange, onRemove }: ProjectActionRo
         icon={<KeyboardIcon size={14} />}
         title={t("settings.projects.assignShortcutTitle")}
         isRecording={isRecording}
-        onClick={() => setIsRecording(!isRecording)}
+        onClick={() => setRecording(isRecording ? undefined : {})}
         onPress={onPress}
       >
         {isRecording ? t("settings.projects.pressKeys") : keys}
@@ -61,6 +72,10 @@ export function ProjectActionRow({ action, onChange, onRemove }: ProjectActionRo
         label={t("settings.projects.deleteActionAria")}
         hint={t("settings.projects.removeActionTitle")}
         onClick={onRemove}
+      />
+      <FieldNote
+        error={recording?.error ?? ""}
+        hint={owner && t("settings.fixes.projects.shortcutTaken", { shortcut: keys, title: owner.title })}
       />
     </div>
   );

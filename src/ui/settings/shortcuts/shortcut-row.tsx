@@ -14,6 +14,7 @@ import { useLocale } from "../../base/state/locale.tsx";
 import { useSetting, useSettings } from "../settings-context.ts";
 import type { RecordedPress } from "./read-key-press.ts";
 import { RecorderButton } from "./recorder-button.tsx";
+import { refuseTakenKeys } from "./refuse-taken-keys.ts";
 import styles from "./shortcuts.module.css";
 
 const platform = detectPlatform();
@@ -35,12 +36,8 @@ export function ShortcutRow({ command, statusKey }: ShortcutRowProps) {
 
   const apply = (accelerator: string) => {
     const { shortcuts } = store.get().settings;
-    const conflict = findShortcutConflict(id, accelerator, shortcuts, platform);
-    if (conflict) {
-      const key = conflict.kind === "reserved" ? "conflictReserved" : "conflictCommand";
-      const names = { shortcut: formatAccelerator(accelerator, platform), title: conflict.title };
-      return setRecording({ error: t(`settings.shortcuts.${key}`, names) });
-    }
+    const error = refuseTakenKeys(accelerator, shortcuts, id);
+    if (error) return setRecording({ error });
     setRecording(undefined);
     void save(statusKey, { shortcuts: setShortcutOverride(shortcuts, id, accelerator) });
   };
