@@ -65,7 +65,7 @@ export class Limits implements WorkLimits {
     return this.spendingProblem() ?? findAllowanceProblem();
   }
 
-  /** Checks only the organisation's policy. */
+  /** Checks only the organisation's policy and the lock on full access. */
   policyProblem(work?: Work): string | null {
     const { settings } = this.options;
     const block = settings.managedBlock();
@@ -74,6 +74,9 @@ export class Limits implements WorkLimits {
     if (block?.message) return translate("core.policy.stoppedWithMessage", { message: block.message });
     if (block) return translate("core.policy.stopped");
 
+    if (work?.mode === "full" && settings.prefs().fullAccessLocked) {
+      return translate("core.main.errors.fullAccessLocked");
+    }
     const violation = work && policyViolation(settings.managedPolicy(), work);
     if (!violation) return null;
     return violation.kind === "model"
