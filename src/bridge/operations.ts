@@ -122,6 +122,12 @@ type WithPath = { path: string };
 const connection = { gatewayUrl: anyText, apiKey: optionalText };
 const threadId = filledText("core.main.errors.invalidThread");
 const threadAndItem = { threadId: text, itemId: text };
+const threadChoices = {
+  modelId: optionalText,
+  effort: optional(oneOf(effortLevels)),
+  budgetUsd: sentBudget,
+};
+const queueChoices = { ...threadChoices, mode: optional(oneOf(agentModes)) };
 const queueEntry = { threadId: text, queueId: text };
 const messageParts = { images: inlineImages, files: listOf(text), paths: listOf(text) };
 const newTask = {
@@ -335,9 +341,7 @@ export const operationGroups = {
         threadId: filledText("core.main.errors.emptyMessage"),
         prompt: filledText("core.main.errors.emptyMessage"),
         mode: orElse(oneOf(agentModes), "ask"),
-        modelId: optionalText,
-        effort: optional(oneOf(effortLevels)),
-        budgetUsd: sentBudget,
+        ...threadChoices,
         delivery: optional(oneOf(["send", "queue", "steer"])),
         ...messageParts,
       }),
@@ -421,7 +425,7 @@ export const operationGroups = {
     queueUpdate: call("threads:queue-update", takesRecord({ ...queueEntry, prompt: text }), result()),
     queueHold: call("threads:queue-hold", takesRecord({ ...queueEntry, isBeingEdited: flag }), result()),
     queueRemove: call("threads:queue-remove", takesRecord(queueEntry), result()),
-    queueSendNow: call("threads:queue-send-now", takesRecord(queueEntry), result()),
+    queueSendNow: call("threads:queue-send-now", takesRecord({ ...queueEntry, ...queueChoices }), result()),
     queueMove: call("threads:queue-move", takesRecord({ ...queueEntry, delta: number }), result()),
     queueClear: call(
       "threads:queue-clear",
@@ -433,7 +437,7 @@ export const operationGroups = {
       takesRecord({ threadId: text, messages: queuedMessages, index: number, paused: optionalFlag }),
       result(),
     ),
-    queueResume: call("threads:queue-resume", takesRecord({ threadId: text }), result()),
+    queueResume: call("threads:queue-resume", takesRecord({ threadId: text, ...queueChoices }), result()),
   },
 
   approvals: {

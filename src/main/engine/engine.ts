@@ -10,6 +10,7 @@ import type {
   RaceRequest,
   SendMessageRequest,
   StartThreadRequest,
+  ThreadChoices,
   ThreadPatch,
 } from "../../shared/threads/requests.ts";
 import type { ThreadState, ThreadSummary } from "../../shared/threads/thread.ts";
@@ -144,7 +145,7 @@ export interface Engine {
   /** Moves a thread's copy to the trash. The thread can only be read from then on. */
   removeWorktree(threadId: string): Promise<void>;
 
-  sendQueuedMessageNow(threadId: string, queueId: string): Promise<void>;
+  sendQueuedMessageNow(threadId: string, queueId: string, choices?: ThreadChoices): Promise<void>;
   updateQueuedMessage(threadId: string, queueId: string, prompt: string): Promise<void>;
   holdQueuedMessage(threadId: string, queueId: string, isBeingEdited: boolean): Promise<void>;
   moveQueuedMessage(threadId: string, queueId: string, offset: number): Promise<void>;
@@ -157,7 +158,7 @@ export interface Engine {
     index: number,
     isPaused: boolean,
   ): Promise<void>;
-  resumeQueue(threadId: string): Promise<void>;
+  resumeQueue(threadId: string, choices?: ThreadChoices): Promise<void>;
 
   /** Ends all runs and writes everything to the disk. */
   dispose(): Promise<void>;

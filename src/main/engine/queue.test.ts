@@ -84,30 +84,24 @@ test("a stopped task keeps its queue until the person goes on with it", async ()
   await seen(threadId, (state) => linesOf(state).includes("assistant Second."));
 });
 
-test("a message that could not be sent is still in the queue, with the reason in the thread", async () => {
-  let isAllowed = true;
+test("a message that is kept back says so once, and is sent with what the person chooses then", async () => {
   const gate = closedGate();
-  const { engine, request, seen, send } = await openTestEngine({
-    replies: [working(gate.opened)],
-    overrides: {
-      limits: {
-        async assertMayWork() {
-          if (!isAllowed) throw new Error("The limit is reached.");
-        },
-        enforce() {},
-      },
-    },
+  const { engine, request, settings, seen, send } = await openTestEngine({
+    replies: [working(gate.opened), { text: "Second." }, { text: "Third." }],
   });
-  const threadId = await engine.startThread(request({ prompt: "One" }));
-  await send(threadId, "Two", { delivery: "queue" });
-  isAllowed = false;
+  const threadId = await engine.startThread(request({ prompt: "One", mode: "full" }));
+  await send(threadId, "Two", { delivery: "queue", mode: "full" });
+  await send(threadId, "Three", { delivery: "queue", mode: "full" });
+  await settings.setPreferences({ fullAccessLocked: true });
   gate.open();
   const thread = await seen(threadId, ({ running, queuePaused }) => !running && queuePaused === true);
-  expect(queued(thread)).toEqual(["Two"]);
+  expect(queued(thread)).toEqual(["Two", "Three"]);
   expect(linesOf(thread).slice(2)).toEqual([
-    "notice The queued message could not be sent and was put back in the queue: The limit is reached.",
-    "notice The limit is reached.",
+    "notice The queued message could not be sent and was put back in the queue: Full access is locked in Settings.",
   ]);
+  await engine.resumeQueue(threadId, { mode: "edits" });
+  const { summary } = await seen(threadId, (state) => linesOf(state).includes("assistant Third."));
+  expect(summary.lastMode).toBe("edits");
 });
 
 test("stopping a task whose next message is just being sent keeps that in the queue, and is no failure", async () => {

@@ -14,8 +14,8 @@ export const queueHandlers = (engine: Engine): Handlers<"queue"> => ({
     await engine.removeQueuedMessage(threadId, queueId);
     return {};
   },
-  async queueSendNow({ threadId, queueId }) {
-    await engine.sendQueuedMessageNow(threadId, queueId);
+  async queueSendNow({ threadId, queueId, ...choices }) {
+    await engine.sendQueuedMessageNow(threadId, queueId, choices);
     return {};
   },
   async queueMove({ threadId, queueId, delta }) {
@@ -27,8 +27,8 @@ export const queueHandlers = (engine: Engine): Handlers<"queue"> => ({
     await engine.restoreQueue(threadId, messages, index, paused === true);
     return {};
   },
-  async queueResume({ threadId }) {
-    await engine.resumeQueue(threadId);
+  async queueResume({ threadId, ...choices }) {
+    await engine.resumeQueue(threadId, choices);
     return {};
   },
 });

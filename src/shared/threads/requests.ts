@@ -34,15 +34,19 @@ export interface RaceRequest extends FirstMessage {
   readonly modelIds: readonly string[];
 }
 
-export interface SendMessageRequest extends MessageParts {
+/** What a message can change about its thread. What is absent stays. */
+export interface ThreadChoices {
+  readonly mode?: AgentMode | undefined;
+  readonly modelId?: string | undefined;
+  readonly effort?: EffortLevel | undefined;
+  /** In USD; null removes the limit. */
+  readonly budgetUsd?: number | null | undefined;
+}
+
+export interface SendMessageRequest extends MessageParts, ThreadChoices {
   readonly threadId: string;
   readonly prompt: string;
   readonly mode: AgentMode;
-  /** Absent: the thread keeps its model, effort and budget. */
-  readonly modelId?: string;
-  readonly effort?: EffortLevel;
-  /** In USD; null removes the limit. */
-  readonly budgetUsd?: number | null;
   /** Absent means "send". */
   readonly delivery?: Delivery;
 }

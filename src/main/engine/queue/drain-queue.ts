@@ -1,7 +1,7 @@
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
-import { recordFailure } from "../runs/fail-run.ts";
+import { announceFailure } from "../runs/fail-run.ts";
 import { sendQueuedMessage } from "./send-queued-message.ts";
 
 const drainAfterMs = 60;
@@ -18,8 +18,9 @@ export function drainQueue(context: EngineContext, thread: LiveThread): void {
     if (!next || context.threads.find(thread.id) !== thread) return;
     try {
       await sendQueuedMessage(context, thread, next, "send");
-    } catch (error) {
-      recordFailure(context, thread, error);
+    } catch {
+      // The thread shows the reason already.
+      announceFailure(context, thread);
     }
   }, drainAfterMs);
 }

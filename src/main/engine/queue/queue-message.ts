@@ -6,8 +6,9 @@ import { enqueueMessage, withoutMessage } from "./queued-messages.ts";
 /** Appends a message to the queue. One that is already queued moves to the end. */
 export function queueMessage(thread: LiveThread, request: SendMessageRequest, queueId?: string): void {
   const { threadId: _, delivery: _delivery, ...message } = request;
-  const queue = withoutMessage(thread.state.queue ?? [], queueId);
-  thread.change({
-    queue: enqueueMessage(queue, { ...message, id: randomUUID(), createdAt: Date.now() }),
-  });
+  const { queue = [] } = thread.state;
+  // It may have been edited since it was to be sent.
+  const queued = queue.find(({ id }) => id === queueId);
+  const entry = queued ?? { ...message, id: randomUUID(), createdAt: Date.now() };
+  thread.change({ queue: enqueueMessage(withoutMessage(queue, queueId), entry) });
 }

@@ -1,13 +1,16 @@
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
+import type { ThreadChoices } from "../../../shared/threads/requests.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import { drainQueue } from "./drain-queue.ts";
 import {
+  choose,
   editQueuedMessage,
   findQueuedMessage,
   insertQueuedMessage,
   moveQueuedEntry,
   withChangedMessage,
+  withChoices,
   withoutMessage,
 } from "./queued-messages.ts";
 import { sendQueuedMessage } from "./send-queued-message.ts";
@@ -56,16 +59,23 @@ export function queueOperations(context: EngineContext) {
       });
     },
 
-    async resumeQueue(threadId: string): Promise<void> {
+    async resumeQueue(threadId: string, choices: ThreadChoices = {}): Promise<void> {
       const thread = await load(threadId);
+      const { queue = [] } = thread.state;
       // If the limit that ended the last run still holds, the message comes back with the reason.
-      thread.change({ queuePaused: false, budgetHit: false });
+      thread.change({ queue: withChoices(queue, choices), queuePaused: false, budgetHit: false });
       drainQueue(context, thread);
     },
 
-    async sendQueuedMessageNow(threadId: string, queueId: string): Promise<void> {
+    async sendQueuedMessageNow(
+      threadId: string,
+      queueId: string,
+      choices: ThreadChoices = {},
+    ): Promise<void> {
       const thread = await load(threadId);
-      const message = findQueuedMessage(thread.state.queue ?? [], queueId);
+      const { queue = [] } = thread.state;
+      const message = choose(findQueuedMessage(queue, queueId), choices);
+      thread.change({ queue: withChangedMessage(queue, queueId, message) });
       await sendQueuedMessage(context, thread, message, thread.run ? "steer" : "send");
     },
   };

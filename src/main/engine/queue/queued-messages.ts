@@ -1,6 +1,6 @@
 import { translate } from "../../../shared/texts/translate.ts";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
-import type { SendMessageRequest } from "../../../shared/threads/requests.ts";
+import type { SendMessageRequest, ThreadChoices } from "../../../shared/threads/requests.ts";
 
 const queueLimit = 25;
 
@@ -30,6 +30,24 @@ export function editQueuedMessage(queue: Queue, id: string, text: string): Queue
 export function withChangedMessage(queue: Queue, id: string, fields: Partial<QueuedMessage>): Queue {
   const index = indexOf(queue, id);
   return queue.map((message, place) => (place === index ? { ...message, ...fields } : message));
+}
+
+/** What the person chooses as they send a queued message counts more than what they chose when they queued it. */
+export const choose = (message: QueuedMessage, choices: ThreadChoices): QueuedMessage => ({
+  ...message,
+  mode: choices.mode ?? message.mode,
+  modelId: choices.modelId ?? message.modelId,
+  effort: choices.effort ?? message.effort,
+  budgetUsd: choices.budgetUsd === undefined ? message.budgetUsd : choices.budgetUsd,
+});
+
+/** For the next message. A mode that it can't have any more is also replaced in those behind it. */
+export function withChoices(queue: Queue, choices: ThreadChoices): Queue {
+  const [next] = queue;
+  return queue.map((message) => {
+    if (message === next) return choose(message, choices);
+    return message.mode === next?.mode ? choose(message, { mode: choices.mode }) : message;
+  });
 }
 
 /** An offset beyond the ends moves to the end. */

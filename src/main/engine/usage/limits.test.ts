@@ -114,7 +114,7 @@ test("after a limit, the queue goes on as soon as the person wants and the limit
   await seen(threadId, ({ budgetHit, running }) => Boolean(budgetHit) && !running);
   await engine.resumeQueue(threadId);
   const { queue, queuePaused } = await seen(threadId, (state) =>
-    linesOf(state).some((line) => line.startsWith("notice Your daily spending limit is reached")),
+    linesOf(state).some((line) => line.startsWith("notice The queued message could not be sent")),
   );
   expect({ count: queue?.length, queuePaused }).toEqual({ count: 1, queuePaused: true });
 
