@@ -3,7 +3,7 @@ import type { AgentMode, EffortLevel } from "../../../shared/settings/preference
 import { translate } from "../../../shared/texts/translate.ts";
 import type { PlanStep } from "../../../shared/threads/plan-steps.ts";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
-import type { Delivery, MessageParts } from "../../../shared/threads/requests.ts";
+import type { Delivery, MessageParts, ThreadChoices } from "../../../shared/threads/requests.ts";
 import { getPreferences } from "../../base/state/preferences.ts";
 import type { WorkbenchContext } from "./context.ts";
 import {
@@ -12,6 +12,7 @@ import {
   activeThreadId,
   environmentOf,
   findProject,
+  modeToGoOnIn,
   sessionTab,
   shownMode,
 } from "./derived.ts";
@@ -43,13 +44,22 @@ export function createConversationOperations(
     store.set({ draftRequest: { text, target, ...(isAddition && { isAddition }) } });
   };
 
+  /** For the whole window, and for messages to the shown task that are not typed. */
+  const chooseMode = (mode: AgentMode) => {
+    const threadId = activeThreadId(store.get());
+    store.set(({ modeOverrides }) => ({
+      mode,
+      ...(threadId && { modeOverrides: new Map(modeOverrides).set(threadId, mode) }),
+    }));
+    void orvane.setPreferences({ mode });
+  };
+
   const changeMode = async (mode: AgentMode, isConfirmed = false) => {
     if (mode === "full" && getPreferences().fullAccessLocked) {
       return toast("warn", translate("wb.app.fullAccessLockedToast"));
     }
     if (mode === "full" && !isConfirmed) return store.set({ fullAccessDialog: true });
-    store.set({ mode });
-    void orvane.setPreferences({ mode });
+    chooseMode(mode);
     const thread = activeThread(store.get());
     if (!thread?.running) return;
     const count = await orvane.setThreadMode({ threadId: thread.summary.id, mode });
@@ -115,6 +125,7 @@ export function createConversationOperations(
     prompt: string,
     parts: MessageParts = {},
     delivery: Delivery = "send",
+    mode = shownMode(store.get()),
   ): Promise<boolean> => {
     const state = store.get();
     const summary = activeThread(state)?.summary;
@@ -126,7 +137,7 @@ export function createConversationOperations(
     const answer = await orvane.sendMessage({
       threadId: id,
       prompt,
-      mode: shownMode(state),
+      mode,
       delivery,
       ...(modelId && modelId !== summary.modelId && { modelId }),
       ...(effort && effort !== (summary.effort ?? "auto") && { effort }),
@@ -142,12 +153,32 @@ export function createConversationOperations(
     // A queued message stands above the composer, wherever the person reads.
     if (delivery !== "queue") sent.emit();
     if (delivery === "steer") toast("ok", translate("wb.app.messageSteered"));
-    store.set(({ modelOverrides, effortOverrides, budgetOverrides }) => ({
+    store.set(({ modeOverrides, modelOverrides, effortOverrides, budgetOverrides }) => ({
+      modeOverrides: without(modeOverrides, id),
       modelOverrides: without(modelOverrides, id),
       effortOverrides: without(effortOverrides, id),
       budgetOverrides: without(budgetOverrides, id),
     }));
     return true;
+  };
+
+  const modeOfShownTask = (): AgentMode => {
+    const state = store.get();
+    const { id = "", lastMode } = activeThread(state)?.summary ?? {};
+    return modeToGoOnIn(state, id, lastMode);
+  };
+
+  /** What is chosen in the task's composer, for a message that was queued before. */
+  const choicesFor = (threadId: string, message: QueuedMessage | undefined): ThreadChoices => {
+    const state = store.get();
+    const isUnlisted = state.models.length > 0 && !state.models.some(({ id }) => id === message?.modelId);
+    const taskModel = state.threadStates.get(threadId)?.summary.modelId;
+    return {
+      mode: modeToGoOnIn(state, threadId, message?.mode),
+      modelId: state.modelOverrides.get(threadId) ?? (message?.modelId && isUnlisted ? taskModel : undefined),
+      effort: state.effortOverrides.get(threadId),
+      budgetUsd: state.budgetOverrides.get(threadId),
+    };
   };
 
   const toastFailure = <Answer extends { readonly ok: boolean }>(answer: Answer): Answer => {
@@ -226,7 +257,8 @@ export function createConversationOperations(
       return true;
     },
 
-    continueTask: () => sendToThread(translate("wb.app.continueFromWhereLeftOff")),
+    continueTask: () =>
+      sendToThread(translate("wb.app.continueFromWhereLeftOff"), {}, "send", modeOfShownTask()),
 
     async continueWithFallback(): Promise<boolean> {
       const threadId = activeThreadId(store.get());
@@ -236,7 +268,7 @@ export function createConversationOperations(
       const answer = await orvane.sendMessage({
         threadId,
         prompt: translate("wb.app.continueFromWhereLeftOff"),
-        mode: store.get().mode,
+        mode: modeOfShownTask(),
         modelId: fallbackModel,
       });
       return answer.ok || refuse(answer.error);
@@ -295,10 +327,7 @@ export function createConversationOperations(
 
     /** Carries the plan out in a mode that may change files. */
     async executePlan(threadId: string, prompt: string, mode: AgentMode) {
-      if (mode !== store.get().mode) {
-        store.set({ mode });
-        void orvane.setPreferences({ mode });
-      }
+      if (mode !== store.get().mode) chooseMode(mode);
       toastFailure(await orvane.sendMessage({ threadId, prompt, mode }));
     },
 
@@ -314,13 +343,22 @@ export function createConversationOperations(
       },
       restore: async (messages: readonly QueuedMessage[], index: number, paused: boolean) =>
         void toastFailure(await orvane.queueRestore({ threadId, messages, index, paused })),
-      resume: async () => void toastFailure(await orvane.queueResume({ threadId })),
+      async resume() {
+        const [next] = store.get().threadStates.get(threadId)?.queue ?? [];
+        toastFailure(await orvane.queueResume({ threadId, ...choicesFor(threadId, next) }));
+      },
       edit: async (queueId: string, isBeingEdited: boolean) =>
         void toastFailure(await orvane.queueHold({ threadId, queueId, isBeingEdited })),
       update: async (queueId: string, prompt: string) =>
         toastFailure(await orvane.queueUpdate({ threadId, queueId, prompt })).ok,
       remove: async (queueId: string) => void toastFailure(await orvane.queueRemove({ threadId, queueId })),
-      sendNow: async (queueId: string) => void toastFailure(await orvane.queueSendNow({ threadId, queueId })),
+      async sendNow(queueId: string) {
+        const message = store
+          .get()
+          .threadStates.get(threadId)
+          ?.queue?.find(({ id }) => id === queueId);
+        toastFailure(await orvane.queueSendNow({ threadId, queueId, ...choicesFor(threadId, message) }));
+      },
     }),
 
     async compact() {

@@ -1,5 +1,5 @@
 import type { AgentMode } from "../../../shared/settings/preferences.ts";
-import type { PublicProject } from "../../../shared/settings/public-settings.ts";
+import type { PublicProject, PublicSettings } from "../../../shared/settings/public-settings.ts";
 import type { RemoteLocation, ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import type { WorkbenchState } from "./state.ts";
 import { type EditorTab, isEditorTab, isSessionTab, type SessionTab, type WorkbenchTab } from "./tabs.ts";
@@ -40,6 +40,24 @@ export const activeThread = (state: WorkbenchState): ThreadState | undefined =>
 export function shownMode(state: WorkbenchState): AgentMode {
   const thread = activeThread(state);
   return (thread?.running && thread.summary.lastMode) || state.mode;
+}
+
+/**
+ * The mode for a message that was not just written. What was last chosen for another task doesn't count, unless
+ * the former mode is no longer allowed.
+ */
+export function modeToGoOnIn(
+  state: WorkbenchState,
+  threadId: string,
+  former: AgentMode | undefined,
+): AgentMode {
+  const { modeOverrides, settings } = state;
+  const isAllowed = (mode: AgentMode | undefined) => mode && (!settings || isModeAllowed(mode, settings));
+  return [modeOverrides.get(threadId), former].find(isAllowed) ?? state.mode;
+}
+
+export function isModeAllowed(mode: AgentMode, { managed, fullAccessLocked }: PublicSettings): boolean {
+  return (managed.allowedModes?.includes(mode) ?? true) && !(mode === "full" && fullAccessLocked);
 }
 
 export const isConnected = ({ settings, listError }: WorkbenchState): boolean =>

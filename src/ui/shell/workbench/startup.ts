@@ -6,7 +6,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { updatePolicyStore } from "../../base/state/policy.ts";
 import { updatePreferenceStore } from "../../base/state/preferences.ts";
 import type { WorkbenchContext } from "./context.ts";
-import { findProject } from "./derived.ts";
+import { findProject, isModeAllowed } from "./derived.ts";
 import { noFolderValue, type ProjectChoice, shownProject } from "./project-choice.ts";
 import type { Pushes } from "./pushes.ts";
 import type { TabOperations } from "./tab-operations.ts";
@@ -173,11 +173,6 @@ const isSameConnection = (one: PublicSettings, other: PublicSettings): boolean =
   one.hasKey === other.hasKey &&
   one.gatewayUrl === other.gatewayUrl &&
   one.activeProfileId === other.activeProfileId;
-
-function isModeAllowed(mode: PublicSettings["mode"], settings: PublicSettings): boolean {
-  const { allowedModes } = settings.managed;
-  return (allowedModes?.includes(mode) ?? true) && !(mode === "full" && settings.fullAccessLocked);
-}
 
 /**
  * On a Mac the first use of a stored key makes the system prompt the person, which blocks the main process.

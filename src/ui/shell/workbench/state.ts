@@ -53,6 +53,7 @@ export interface WorkbenchState extends LayoutState {
   readonly raceModels: readonly string[];
 
   /** Chosen in a task's composer, by task id; they hold until a message is sent. */
+  readonly modeOverrides: ReadonlyMap<string, AgentMode>;
   readonly modelOverrides: ReadonlyMap<string, string>;
   readonly effortOverrides: ReadonlyMap<string, EffortLevel>;
   readonly budgetOverrides: ReadonlyMap<string, number | null>;
@@ -132,6 +133,7 @@ export function initialState(): WorkbenchState {
     budget: 2,
     budgetTouched: false,
     raceModels: [],
+    modeOverrides: new Map(),
     modelOverrides: new Map(),
     effortOverrides: new Map(),
     budgetOverrides: new Map(),

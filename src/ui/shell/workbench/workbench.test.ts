@@ -430,6 +430,32 @@ test("no limit is sent as null, an untouched budget not at all", async () => {
   expect(sent.map((request) => "budgetUsd" in request)).toEqual([false, true, false]);
 });
 
+test("a task that is taken up again keeps its own mode, unless another one was chosen in it", async () => {
+  const { workbench, state, push, calls } = open("b");
+  await expect.poll(() => state().models).toHaveLength(2);
+  const { conversation, tabs } = workbench;
+  const sentMode = () => calls.flatMap(([name, sent]) => (name === "sendMessage" ? [sent] : [])).at(-1);
+  await conversation.changeMode("full", true);
+  tabs.openThread("a");
+  push({ type: "thread", state: thread("a", { summary: summary("a", { lastMode: "question" }) }) });
+  await conversation.continueTask();
+  expect(sentMode()).toMatchObject({ mode: "question" });
+  await conversation.changeMode("edits");
+  await conversation.continueTask();
+  expect(sentMode()).toMatchObject({ mode: "edits" });
+});
+
+test("a queued message that was kept back gets what is chosen in the composer now", async () => {
+  const { workbench, state, push, calls } = open("a", undefined, { fullAccessLocked: true });
+  await expect.poll(() => state().models).toHaveLength(2);
+  const message = { id: "1", prompt: "Go on", mode: "full", modelId: "gone", createdAt: 0 } as const;
+  push({ type: "thread", state: thread("a", { queue: [message] }) });
+  workbench.conversation.chooseBudget("a", 5);
+  await workbench.conversation.queueOf("a").resume();
+  const choices = { mode: state().mode, modelId: "swift", effort: undefined, budgetUsd: 5 };
+  expect(calls.at(-1)).toEqual(["queueResume", { threadId: "a", ...choices }]);
+});
+
 test("a key press that menu and page both report runs its command once", async () => {
   const { workbench, push, keys } = open();
   push({ type: "command", name: "new-tab" });
