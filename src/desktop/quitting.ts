@@ -31,6 +31,13 @@ export class Quitting {
       if (result.status === "rejected") console.error("Quitting:", result.reason);
     }
     await this.end();
-    setTimeout(() => process.exit(), lingeringMs).unref();
+    setTimeout(exit, lingeringMs).unref();
   }
+}
+
+function exit(): void {
+  // Node would wait for ever for a call to a drive that doesn't answer.
+  if (process.getActiveResourcesInfo().some((name) => name.startsWith("FSReq")))
+    process.kill(process.pid, "SIGKILL");
+  process.exit();
 }

@@ -1,3 +1,4 @@
+import { access } from "node:fs";
 import { openDesktop } from "../desktop/open-desktop.ts";
 import { brandIcon } from "../shared/brand-mark.ts";
 import { errorMessage } from "../shared/errors.ts";
@@ -8,6 +9,7 @@ import { StartupLog } from "./core/startup-log.ts";
 
 const { env, platform } = process;
 const log = new StartupLog();
+reserveFileThreads();
 env.PATH = extendSearchPath(env.PATH ?? "", platform);
 
 const ownDataFolder = isPackaged ? undefined : env.TAVRINO_USER_DATA || env.ORVANE_USER_DATA || undefined;
@@ -31,6 +33,18 @@ const opening = openDesktop({
     else if (copied) process.stdout.write(`Copied the data folder from ${from} to ${userData}\n`);
   },
 });
+
+/**
+ * Each call to a drive that has stopped answering holds one of Node's threads for files, which are only four. Node
+ * reads their number at the first such call. Child processes must not inherit it.
+ */
+function reserveFileThreads(): void {
+  const { UV_THREADPOOL_SIZE: given } = env;
+  env.UV_THREADPOOL_SIZE = "16";
+  access("/", () => {});
+  if (given === undefined) delete env.UV_THREADPOOL_SIZE;
+  else env.UV_THREADPOOL_SIZE = given;
+}
 
 // No top-level await: the program is built as CommonJS.
 void opening

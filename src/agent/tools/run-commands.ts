@@ -1,6 +1,7 @@
 import { setImmediate, setTimeout as wait } from "node:timers/promises";
 import { z } from "zod";
 import { isRecord } from "../../shared/is-record.ts";
+import { requireAnswer } from "../../shared/node/ask-folder.ts";
 import { shellCommandSpec } from "../../shared/system/shell-commands.ts";
 import { commandsOfInput } from "../../shared/threads/command-lines.ts";
 import type { AgentTool } from "../tool.ts";
@@ -48,6 +49,7 @@ export function runCommandsTool(options: ShellOptions, session?: SessionLife): A
     async execute({ commands, timeout_seconds: seconds, background: isServer }, { signal }) {
       const answers: string[] = [];
       for (const commandLine of commands) {
+        await requireAnswer(cwd);
         signal.throwIfAborted();
         const command = new ShellProcess(commandLine, options);
         const { code, output } = await run(command, seconds * 1_000, isServer, signal, background);

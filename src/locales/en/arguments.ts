@@ -129,6 +129,7 @@ export interface MessageArguments {
   "core.main.errors.invalidActionShortcut": { name: Text; shortcut: Text };
   "core.main.errors.lintCommandBlocked": { command: Text };
   "core.main.errors.notFound": { path: Text };
+  "core.main.errors.folderNotResponding": { path: Text };
   "core.main.errors.reservedActionShortcut": { name: Text };
   "core.main.errors.browserFailed": { error: Text };
   "core.main.notices.draftPrCreated": { number: Text; url: Text };

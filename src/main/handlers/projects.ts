@@ -1,5 +1,6 @@
 import { dirname } from "node:path";
 import type { Handlers } from "../../bridge/operations.ts";
+import { askFolder } from "../../shared/node/ask-folder.ts";
 import type { ProjectGitInfo } from "../../shared/projects/git-status.ts";
 import { moveProjectKeys } from "../../shared/settings/move-project-keys.ts";
 import { translate } from "../../shared/texts/translate.ts";
@@ -25,10 +26,11 @@ export interface ProjectServices extends ProjectPicker {
 export function projectHandlers(services: ProjectServices): Handlers<"projects"> {
   const { settings, engine, mcp } = services;
   /** A project on a server has no folder here. */
-  const isHere = (path: string) => {
+  const isLocal = (path: string) => {
     const project = settings.getProject(path);
     return project !== undefined && !project.remote;
   };
+  const canRead = async (path: string) => isLocal(path) && (await askFolder(path)) !== "silent";
   const gitInfo = async (folder: string): Promise<ProjectGitInfo> => {
     const isGitRepo = await isWorkTree(folder);
     return { isGitRepo, hasCommits: isGitRepo && (await hasCommits(folder)) };
@@ -90,9 +92,10 @@ export function projectHandlers(services: ProjectServices): Handlers<"projects">
       return { settings: await settings.publicSettings(), path: folder };
     },
 
-    projectGitInfo: (path) => (isHere(path) ? gitInfo(path) : { isGitRepo: false, hasCommits: false }),
+    projectGitInfo: async (path) =>
+      (await canRead(path)) ? gitInfo(path) : { isGitRepo: false, hasCommits: false },
     async initProjectGit(path) {
-      if (!isHere(path)) {
+      if (!isLocal(path)) {
         const isRemote = settings.getProject(path) !== undefined;
         throw new Error(
           translate(isRemote ? "core.ssh.errors.localOnly" : "core.main.errors.notAddedProject"),
@@ -108,13 +111,13 @@ export function projectHandlers(services: ProjectServices): Handlers<"projects">
       return settings.publicSettings();
     },
     detectProjectInstructions: async (path, fileName) =>
-      (isHere(path) && (await findInstructions(path, fileName))) || null,
+      ((await canRead(path)) && (await findInstructions(path, fileName))) || null,
 
     async saveProjectEnvironment(environment) {
       await saveEnvironment(services, environment);
       return { settings: await settings.publicSettings() };
     },
-    detectProjectLintCommands: (path) => (isHere(path) ? suggestChecks(path) : []),
+    detectProjectLintCommands: async (path) => ((await canRead(path)) ? suggestChecks(path) : []),
     async saveProjectLintLoop({ path, lintLoop }) {
       await saveLintLoop(services, path, lintLoop);
       return { settings: await settings.publicSettings() };

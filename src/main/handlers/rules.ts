@@ -30,7 +30,7 @@ export function ruleHandlers(services: InstructionServices): Handlers<"rules"> {
       if (!isRecord(given)) throw new Error(translate("core.rules.errors.invalidCreateData"));
       const { projectPath, mode = "always", description = "", globs } = readFields(given);
       const scope = given.scope === "project" ? "project" : "global";
-      const folder = folderOf(services, "rules", { scope, projectPath });
+      const folder = await folderOf(services, "rules", { scope, projectPath });
       const name = anyText(given.name);
       if (name.trim() === "") throw new Error(translate("core.rules.errors.emptyName"));
       return {

@@ -31,7 +31,7 @@ export function skillHandlers(services: InstructionServices): Handlers<"skills">
       return { path: claudeDir };
     },
     skillsCreateExample: async (place) => ({
-      path: await createExampleSkill(folderOf(services, "skills", place)),
+      path: await createExampleSkill(await folderOf(services, "skills", place)),
     }),
   };
 }

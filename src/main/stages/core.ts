@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop.ts";
 import { Emitter } from "../../shared/emitter.ts";
+import { onFolderReturned } from "../../shared/node/ask-folder.ts";
 import { applyLocale } from "../core/apply-preferences.ts";
 import { createUpdates } from "../core/broadcast.ts";
 import { applicationVersion, defaultGatewayUrl, isPackaged } from "../core/build-settings.ts";
@@ -99,6 +100,8 @@ export async function startCore(desktop: Desktop, log: StartupLog) {
   settings.onConnection(() => broadcast({ type: "command", name: "models-changed" }));
 
   problems.onChange(() => broadcast({ type: "command", name: "prefs-changed" }));
+  // Its project was shown as missing.
+  onFolderReturned(() => broadcast({ type: "command", name: "prefs-changed" }));
   explainCrashes(desktop, problems);
 
   const notices = new Emitter<[notice: SystemNotice, isForced?: boolean]>();

@@ -3,6 +3,7 @@ import { pipeline, Readable } from "node:stream";
 import { setImmediate } from "node:timers/promises";
 import { errorCode } from "../errors.ts";
 import { taskkillArgs, windowsProgram } from "../system/shell-commands.ts";
+import { requireAnswer } from "./ask-folder.ts";
 import { endGroupWithUs } from "./end-with-us.ts";
 import { findProgram } from "./find-program.ts";
 
@@ -52,6 +53,7 @@ export async function runChild(
 ): Promise<ChildResult> {
   const { signal, timeoutMs, onOutput, onStdout, maxBytes = defaultMaxBytes } = options;
   const program = await findProgram(file, options.env);
+  if (options.cwd !== undefined) await requireAnswer(options.cwd);
   await turnToStart();
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {

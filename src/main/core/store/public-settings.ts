@@ -1,5 +1,5 @@
-import { stat } from "node:fs/promises";
 import type { Secrets } from "../../../desktop/desktop.ts";
+import { askFolder } from "../../../shared/node/ask-folder.ts";
 import type { ProjectEntry } from "../../../shared/projects/project.ts";
 import { policySummary, unionedListPreferences } from "../../../shared/settings/policy.ts";
 import type { PublicProject, PublicSettings } from "../../../shared/settings/public-settings.ts";
@@ -9,6 +9,9 @@ import type { ConnectionStore } from "./connection.ts";
 import type { McpServerStore } from "./mcp-servers.ts";
 import type { PreferenceStore } from "./preferences.ts";
 import type { SettingsDocument } from "./settings-document.ts";
+
+/** Windows wait for the settings. They are told when a folder answers later. */
+const patienceMs = 1_000;
 
 export interface PublicSettingsFacts {
   readonly secrets: Pick<Secrets, "isAvailable">;
@@ -55,11 +58,6 @@ export async function readPublicSettings(
 }
 
 async function markMissing(project: ProjectEntry): Promise<PublicProject> {
-  return project.remote || (await isDirectory(project.path)) ? project : { ...project, missing: true };
+  if (project.remote || (await askFolder(project.path, patienceMs)) === "folder") return project;
+  return { ...project, missing: true };
 }
-
-const isDirectory = (path: string): Promise<boolean> =>
-  stat(path).then(
-    (entry) => entry.isDirectory(),
-    () => false,
-  );

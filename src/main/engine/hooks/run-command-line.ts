@@ -1,4 +1,5 @@
 import { ShellProcess } from "../../../agent/tools/shell-process.ts";
+import { requireAnswer } from "../../../shared/node/ask-folder.ts";
 
 export interface CommandLineOptions {
   readonly cwd: string;
@@ -35,20 +36,20 @@ export async function runCommandLine(
     output: withoutTerminalCodes([output.text(), note].filter(Boolean).join("\n")).trim(),
     durationMs: Math.round(performance.now() - startedAt),
   });
-  if (signal.aborted) return outcome({ timedOut: false, exitCode: null });
-
   const limit = AbortSignal.timeout(timeoutSec * 1000);
   const end = AbortSignal.any([signal, limit]);
-  const shell = new ShellProcess(commandLine, {
-    cwd,
-    platform: process.platform,
-    env: { ...process.env, ...env },
-    onOutput: (chunk) => output.add(chunk),
-  });
-  const ended = new Promise<void>((resolve) => {
-    end.addEventListener("abort", () => resolve(shell.end()), { once: true });
-  });
   try {
+    await requireAnswer(cwd);
+    if (end.aborted) return outcome({ timedOut: !signal.aborted, exitCode: null });
+    const shell = new ShellProcess(commandLine, {
+      cwd,
+      platform: process.platform,
+      env: { ...process.env, ...env },
+      onOutput: (chunk) => output.add(chunk),
+    });
+    const ended = new Promise<void>((resolve) => {
+      end.addEventListener("abort", () => resolve(shell.end()), { once: true });
+    });
     const exitCode = await shell.exitCode;
     // What the command left running may still write.
     await Promise.race([shell.closed, ended]);

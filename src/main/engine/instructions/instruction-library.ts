@@ -1,4 +1,5 @@
 import { isAbsolute } from "node:path";
+import { askFolder } from "../../../shared/node/ask-folder.ts";
 import { createQueue } from "../../../shared/queue.ts";
 import type { RuleInfo, RuleUpdate } from "../../../shared/settings/rules.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
@@ -30,26 +31,34 @@ export class InstructionLibrary {
     return isLocal ? projectPath : undefined;
   }
 
-  skills(projectPath?: string): Promise<readonly FoundSkill[]> {
+  async skills(projectPath?: string): Promise<readonly FoundSkill[]> {
+    const projectFolder = await this.answeringFolderOf(projectPath);
     const { disabledSkills, readClaudeSkills } = this.settings.prefs();
     return listSkills(this.skillScans, {
       home: this.home,
-      projectPath: this.localFolderOf(projectPath),
+      projectPath: projectFolder,
       disabledSkills,
       readClaudeSkills,
     });
   }
 
-  rules(projectPath?: string): Promise<readonly RuleInfo[]> {
+  async rules(projectPath?: string): Promise<readonly RuleInfo[]> {
+    const projectFolder = await this.answeringFolderOf(projectPath);
     const { disabledRules, readCursorRules } = this.settings.prefs();
     const project = projectPath
       ? {
           path: projectPath,
-          isLocal: this.localFolderOf(projectPath) !== undefined,
+          isLocal: projectFolder !== undefined,
           instructions: this.settings.getProject(projectPath)?.instructions,
         }
       : undefined;
     return listRules(this.ruleScans, { home: this.home, project, disabledRules, readCursorRules });
+  }
+
+  /** What lies on a drive that doesn't answer must not hold up the rest of the list. */
+  private async answeringFolderOf(projectPath: string | undefined): Promise<string | undefined> {
+    const folder = this.localFolderOf(projectPath);
+    return folder !== undefined && (await askFolder(folder)) !== "silent" ? folder : undefined;
   }
 
   /** Updates run one after another: leaving a field and choosing a mode can change one file in one click. */

@@ -1,4 +1,4 @@
-import { stat } from "node:fs/promises";
+import { askFolder, requireAnswer } from "../../../shared/node/ask-folder.ts";
 import { isInside } from "../../../shared/node/paths.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ThreadSummary } from "../../../shared/threads/thread.ts";
@@ -9,8 +9,8 @@ export async function assertFolderExists(
   { remote, noFolder, worktree }: Pick<ThreadSummary, "remote" | "noFolder" | "worktree"> = {},
 ): Promise<void> {
   if (remote || noFolder) return;
-  const status = await stat(folder).catch(() => undefined);
-  if (status?.isDirectory()) return;
+  await requireAnswer(folder);
+  if ((await askFolder(folder)) === "folder") return;
   const isWorktree = worktree !== undefined && isInside(worktree.path, folder);
   throw new Error(
     isWorktree

@@ -1,6 +1,7 @@
 import { mkdir } from "node:fs/promises";
 import type { Desktop } from "../../../desktop/desktop.ts";
 import { errorCode } from "../../../shared/errors.ts";
+import { requireAnswer } from "../../../shared/node/ask-folder.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import { type InstructionKind, ownFolder } from "../../engine/instructions/instruction-folders.ts";
@@ -31,22 +32,23 @@ export function listedFolders({ library }: InstructionServices, kind: Instructio
 }
 
 /** Where new files of the scope go. */
-export function folderOf(
+export async function folderOf(
   { settings, library }: InstructionServices,
   kind: InstructionKind,
   place: Place,
-): string {
+): Promise<string> {
   const root =
     place.scope === "global"
       ? library.home
       : library.localFolderOf(addedProjectPath(settings, place.projectPath));
   if (!root) throw new Error(translate("core.main.errors.selectValidProject"));
+  await requireAnswer(root);
   return ownFolder(root, kind);
 }
 
 /** Shows the scope's folder in the file manager, after creating it if it is missing. */
 export async function openOwnFolder(services: InstructionServices, kind: InstructionKind, place: Place) {
-  const path = folderOf(services, kind, place);
+  const path = await folderOf(services, kind, place);
   await mkdir(path, { recursive: true }).catch((error: unknown) => {
     // A file of that name is refused below, in the person's words.
     if (errorCode(error) !== "EEXIST") throw error;

@@ -1,4 +1,5 @@
 import { realpath } from "node:fs/promises";
+import { askFolder, requireAnswer } from "../../../shared/node/ask-folder.ts";
 import { isInside } from "../../../shared/node/paths.ts";
 import type { ProjectEntry } from "../../../shared/projects/project.ts";
 import { isAbsoluteAnyPlatform, isOnOtherShare } from "../../../shared/system/platform-paths.ts";
@@ -9,9 +10,12 @@ import type { ThreadSummary } from "../../../shared/threads/thread.ts";
 export interface KnownFolders {
   roots(): Promise<readonly string[]>;
   isAddedProject(path: string): boolean;
-  /** A project, the worktree of a thread, or the folder of a thread without a project. */
+  /**
+   * A project, the worktree of a thread, or the folder of a thread without a project. One whose drive doesn't
+   * answer is not known for the time being.
+   */
   isKnownRoot(path: string): Promise<boolean>;
-  /** Returns the folder, or throws if it isn't known. */
+  /** Returns the folder, or throws if it isn't known or doesn't answer. */
   requireKnownRoot(path: string): Promise<string>;
   isInsideKnownRoot(path: string): Promise<boolean>;
 }
@@ -29,14 +33,17 @@ export function createKnownFolders(
       ...(noFolder ? [projectPath] : []),
     ]),
   ];
-  const isKnownRoot = async (path: string) => (await knownRoots()).includes(path);
+  const isRoot = async (path: string) => (await knownRoots()).includes(path);
 
   return {
     roots: knownRoots,
     isAddedProject: (path) => projects().some((project) => project.path === path),
-    isKnownRoot,
+    isKnownRoot: async (path) => (await isRoot(path)) && (await askFolder(path)) !== "silent",
     async requireKnownRoot(path) {
-      if (await isKnownRoot(path)) return path;
+      if (await isRoot(path)) {
+        await requireAnswer(path);
+        return path;
+      }
       const isRemote = projects().some((project) => project.path === path && project.remote);
       throw new Error(translate(isRemote ? "core.ssh.errors.localOnly" : "core.main.errors.notAddedProject"));
     },
@@ -55,4 +62,5 @@ export function createKnownFolders(
 type ThreadFolders = Pick<ThreadSummary, "projectPath" | "noFolder" | "worktree" | "cwd">;
 
 /** The path with its links resolved, or as it is when that fails. */
-export const realPathOr = (path: string): Promise<string> => realpath(path).catch(() => path);
+export const realPathOr = async (path: string): Promise<string> =>
+  (await askFolder(path)) === "silent" ? path : realpath(path).catch(() => path);

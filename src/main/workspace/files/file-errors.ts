@@ -1,5 +1,6 @@
 import { access, constants } from "node:fs/promises";
 import { errorCode } from "../../../shared/errors.ts";
+import { requireAnswer } from "../../../shared/node/ask-folder.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 
 /** Runs an operation on a project file, and turns file system errors into messages for the person. */
@@ -12,10 +13,12 @@ export async function withFileErrors<T>(path: string, operation: () => Promise<T
   }
 }
 
-/** Throws a message for the person if the folder is missing or inaccessible. */
-export const requireFolder = (path: string): Promise<void> =>
+/** Throws a message for the person if the folder is missing or inaccessible, or if its drive doesn't answer. */
+export async function requireFolder(path: string): Promise<void> {
+  await requireAnswer(path);
   // The trailing dot makes the check fail if the path is a file.
-  withFileErrors(path, () => access(`${path}/.`, constants.R_OK | constants.X_OK));
+  await withFileErrors(path, () => access(`${path}/.`, constants.R_OK | constants.X_OK));
+}
 
 function describe(code: string | undefined, path: string): string | undefined {
   switch (code) {
