@@ -32,10 +32,12 @@ test("a task that can't be saved says so, until it is saved again", async ({ app
   await expect.poll(() => readdir(threads)).toEqual([expect.stringMatching(/\.json$/)]);
 
   await rename(threads, `${threads}-away`);
+  await writeFile(threads, "");
   await messageBox(page).fill("And this");
   await messageBox(page).press("Enter");
   await page.getByText("This task is not being saved").waitFor();
-  await rename(`${threads}-away`, threads);
+  // The folder itself is made again.
+  await rm(threads);
   await page.getByText("This task is being saved again.").waitFor();
 });
 

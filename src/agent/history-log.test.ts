@@ -1,7 +1,7 @@
-import { appendFile, readFile, stat } from "node:fs/promises";
+import { appendFile, readFile, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import type { HistoryMessage } from "./history.ts";
+import { type HistoryMessage, textOf } from "./history.ts";
 import { call, contentsOf, never, openGateway, openRuntime, signpost, tool } from "./testing/open-runtime.ts";
 
 const logOf = (dataFolder: string, sessionId: string) => join(dataFolder, "sessions", `${sessionId}.jsonl`);
@@ -97,4 +97,21 @@ test("of many sessions only the latest keep their history in memory; an earlier 
   expect(await goOn(next)).toEqual(["Task 2", "Answer 2", "Still there?"]);
   expect(await goOn(oldest)).toEqual(["Task 1", "Answer 1", "From the file", "Still there?"]);
   expect(await goOn(oldest)).toHaveLength(6);
+
+  const [, , released = ""] = sessionIds;
+  expect(await runtime.canContinue(released)).toBe(true);
+  await rm(join(runtime.dataFolder, "sessions"), { recursive: true });
+  expect(await Promise.all([released, oldest].map(runtime.canContinue))).toEqual([false, true]);
+});
+
+test("a session whose file was deleted while the program runs is stored again, whole", async () => {
+  const { connection } = await openGateway({ text: "One." }, { text: "Two." });
+  const runtime = await openRuntime();
+  const { sessionId, turn } = await runtime.start({ connection, tools: [], prompt: "1" });
+  await turn;
+  await rm(join(runtime.dataFolder, "sessions"), { recursive: true });
+  await runtime.send({ sessionId, prompt: "2" });
+  const next = await openRuntime({ dataFolder: runtime.dataFolder });
+  const stored = await next.readLiveMessages(sessionId);
+  expect(stored?.map(textOf)).toEqual(["1", "One.", "2", "Two."]);
 });

@@ -2,6 +2,7 @@ import { constants } from "node:fs";
 import { mkdir, open, readFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { errorCode } from "../shared/errors.ts";
+import { exists } from "../shared/node/exists.ts";
 import { createYielder } from "../shared/node/pause.ts";
 import type { HistoryMessage } from "./history.ts";
 
@@ -19,9 +20,12 @@ export class HistoryLog {
   private lastWrite: Promise<void> = Promise.resolve();
 
   private readonly path: string;
+  private readonly history: () => readonly HistoryMessage[];
 
-  constructor(path: string) {
+  /** `history` returns all messages so far, in case somebody deletes the file. */
+  constructor(path: string, history: () => readonly HistoryMessage[]) {
     this.path = path;
+    this.history = history;
   }
 
   /** Whether the file holds everything that was appended. */
@@ -42,8 +46,9 @@ export class HistoryLog {
   }
 
   private async write(): Promise<void> {
+    if (this.unwritten.length === 0) return;
+    if (this.size > 0 && !(await exists(this.path))) this.startAnew();
     const lines = this.unwritten.length;
-    if (lines === 0) return;
     const text = Buffer.concat(this.unwritten);
     if (this.size === 0) await mkdir(dirname(this.path), { recursive: true, mode: 0o700 });
     const file = await open(this.path, constants.O_WRONLY | constants.O_CREAT, 0o600);
@@ -57,6 +62,14 @@ export class HistoryLog {
     }
     this.size += text.length;
     this.unwritten = this.unwritten.slice(lines);
+  }
+
+  private startAnew(): void {
+    const later = this.unwritten.filter((line) => startsWith(line, "message")).length;
+    const messages = this.history();
+    const entry: LogEntry = { kind: "compacted", messages: messages.slice(0, messages.length - later) };
+    this.unwritten.unshift(Buffer.from(`${JSON.stringify(entry)}\n`));
+    this.size = 0;
   }
 }
 

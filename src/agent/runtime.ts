@@ -31,6 +31,8 @@ export interface Runtime {
   abort(sessionId: string, reason?: string): Promise<void>;
   /** Ends the session; no further events follow. Its history stays on disk. */
   stop(sessionId: string): Promise<void>;
+  /** Whether the session can take a message. Its history can be on the disk alone, and deleted there. */
+  canContinue(sessionId: string): Promise<boolean>;
   /**
    * Returns a session's history, also from an earlier start of the program; undefined for an unknown session.
    */
@@ -106,8 +108,8 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
   };
 
   async function open(id: string, agent: AgentSetup, messages: readonly HistoryMessage[]): Promise<Session> {
-    const log = new HistoryLog(files.pathOf(id));
-    const conversation = new Conversation((...changes) => log.append(...changes));
+    const log = new HistoryLog(files.pathOf(id), () => conversation.messages);
+    const conversation: Conversation = new Conversation((...changes) => log.append(...changes));
     const session = new Session({
       id,
       agent,
@@ -167,6 +169,8 @@ export function createRuntime({ dataFolder, requestToolApproval }: RuntimeOption
       sessions.delete(sessionId);
       await session?.abort("the session was ended");
     },
+
+    canContinue: async (sessionId) => sessions.get(sessionId)?.messages !== undefined || files.has(sessionId),
 
     async readLiveMessages(sessionId) {
       const messages = sessions.get(sessionId)?.messages ?? (await files.read(sessionId))?.messages;

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { errorCode } from "../shared/errors.ts";
+import { exists } from "../shared/node/exists.ts";
 import { type LoggedHistory, readHistoryLog } from "./history-log.ts";
 
 const ending = ".jsonl";
@@ -24,6 +25,10 @@ export class SessionFiles {
 
   pathOf(sessionId: string): string {
     return join(this.folder, `${sessionId}${ending}`);
+  }
+
+  has(sessionId: string): Promise<boolean> {
+    return exists(this.pathOf(sessionId));
   }
 
   /** The id comes from a stored record and is used as a file name, so it is validated. */

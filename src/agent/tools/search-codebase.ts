@@ -1,7 +1,7 @@
-import { stat } from "node:fs/promises";
 import { relative, resolve } from "node:path";
 import { z } from "zod";
 import { errorCode } from "../../shared/errors.ts";
+import { exists } from "../../shared/node/exists.ts";
 import { expandHome, isInside, realPathAllowingMissing } from "../../shared/node/paths.ts";
 import { type ChildResult, runChild } from "../../shared/node/run-child.ts";
 import { withQueries } from "../../shared/threads/tool-input.ts";
@@ -66,12 +66,6 @@ function withoutCatchAll(path: string, glob: string | undefined): { path: string
   const catchAll = glob === "*" ? [] : /^(?:([^*?[{]+)\/)?\*\*(?:\/\*)?$/.exec(glob ?? "");
   return catchAll || !glob ? { path: catchAll?.[1] ?? path } : { path, glob };
 }
-
-const exists = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
 
 async function listFiles(
   root: string,

@@ -1,4 +1,4 @@
-import { link, rename } from "node:fs/promises";
+import { link, mkdir, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../../shared/is-record.ts";
 import { readJson } from "../../../shared/node/read-json.ts";
@@ -37,6 +37,7 @@ export async function openSettingsDocument(
   const writes = new LatestWrites(async (file: string, content: string) => {
     clearTimeout(retry);
     try {
+      await mkdir(userData, { recursive: true, mode: 0o700 });
       await writeFileAtomic(file, content);
     } catch (error) {
       // A further failure is reported like this one.

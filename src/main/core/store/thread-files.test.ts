@@ -133,4 +133,10 @@ test("of a large thread at work only the changes are written, and none is lost",
   await restarted.saveThread({ ...grown, running: false });
   expect(await readdir(folder)).toEqual(["a.json"]);
   expect((await restarted.loadThread("a"))?.items).toEqual(grown.items);
+
+  await restarted.saveThread(large);
+  await rm(folder, { recursive: true });
+  expect(await restarted.listThreads()).toEqual([]);
+  await restarted.saveThread(grown);
+  expect((await restarted.loadThread("a"))?.items).toEqual(grown.items);
 });

@@ -1,6 +1,7 @@
 import { readdir, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { errorCode } from "../../../shared/errors.ts";
+import { exists } from "../../../shared/node/exists.ts";
 import { removeUnfinishedWrites } from "../../../shared/node/write-file.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import { syncThreadStats } from "../../../shared/threads/thread-statistics.ts";
@@ -87,6 +88,8 @@ export async function openThreadFiles(
 
     async listThreads() {
       await writes.settled();
+      // Somebody may have deleted the folder. The next write makes it again.
+      if (!(await exists(folder))) return [];
       const { mtimeMs: folderTime } = await stat(folder);
       if (latest?.folderTime === folderTime) return latest.threads;
 
@@ -111,11 +114,7 @@ export async function openThreadFiles(
       const path = pathOf(id);
       await writes.cancel(path);
       await writer.finish(path);
-      const isThere = await stat(path).then(
-        () => true,
-        () => false,
-      );
-      if (isThere) await trash(path);
+      if (await exists(path)) await trash(path);
       summaries.delete(basename(path));
     },
   };

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { open, readdir, readFile, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { mkdir, open, readdir, readFile, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
 import { isRecord } from "../../../shared/is-record.ts";
+import { exists } from "../../../shared/node/exists.ts";
 import { createYielder } from "../../../shared/node/pause.ts";
 import { writeFileAtomic } from "../../../shared/node/write-file.ts";
 import type { ThreadState } from "../../../shared/threads/thread.ts";
@@ -32,7 +33,8 @@ export class ThreadWriter {
     const last = this.written.get(path);
     // After a failure the next write is a whole one.
     this.written.delete(path);
-    if (last && thread.running && last.changes < last.size) {
+    // Somebody may have deleted the folder with the file to which the changes belong.
+    if (last && thread.running && last.changes < last.size && (await exists(path))) {
       const line = `${JSON.stringify(findChange(last.thread, thread) ?? {})}\n`;
       await addLine(changesPath(path, last.revision), line);
       this.written.set(path, { ...last, thread, changes: last.changes + line.length });
@@ -41,6 +43,7 @@ export class ThreadWriter {
     const pieces = await serialize(thread);
     const size = pieces.reduce((sum, piece) => sum + piece.length, 0);
     const revision = thread.running && size > largeSize ? randomUUID().slice(0, 8) : undefined;
+    await mkdir(dirname(path), { recursive: true, mode: 0o700 });
     await writeFileAtomic(path, [...pieces, Buffer.from(revision ? `,"revision":"${revision}"}` : "}")]);
     if (last) await rm(changesPath(path, last.revision), { force: true });
     if (revision) this.written.set(path, { thread, revision, size, changes: 0 });

@@ -32,7 +32,8 @@ export async function beginTurn(
   const connection = modelConnection(context, thread);
   const { session, state } = thread;
   const knowsAll = !state.seedMessages?.length;
-  if (session && knowsAll && isSameConnection(session.connection, connection)) {
+  const isSame = session && knowsAll && isSameConnection(session.connection, connection);
+  if (isSame && (await context.runtime.canContinue(session.id))) {
     return goOn(context, thread, run, session, message);
   }
   const next = new AgentSession(connection);
