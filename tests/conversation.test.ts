@@ -352,7 +352,8 @@ test("there is no way to the end of a conversation that has nothing left to scro
   gateway,
 }) => {
   gateway.answer({ text: Array.from({ length: 80 }, (_, line) => `Line ${line}`).join("\n\n") });
-  await startTask(page, "Write a lot, and forget it");
+  const prompt = `Write a lot, and forget it${"\nline".repeat(150)}`;
+  await startTask(page, prompt);
   await page.getByRole("article").getByText("Line 79").hover();
   await page.getByRole("button", { name: "Stop", exact: true }).waitFor({ state: "detached" });
   await page.mouse.wheel(0, -9000);
@@ -360,6 +361,7 @@ test("there is no way to the end of a conversation that has nothing left to scro
   await jump.waitFor();
   await page.getByRole("button", { name: "Undo send" }).click();
   await jump.waitFor({ state: "detached" });
+  expect(await messageBox(page).inputValue()).toBe(prompt);
 });
 
 test("the result of a comparison can be applied, also when its agent has committed it", async ({
