@@ -17,6 +17,7 @@ test.each<[string, readonly Intent[]]>([
   ["find . -name x -delete", ["delete"]],
   ["find . -exec rm {} +", ["delete"]],
   ["git clean -fd", ["delete"]],
+  ["rd /s /q x & DEL y", ["delete"]],
   ["git -C a rm b", ["delete"]],
   ["mv a ~/.Trash/", ["delete"]],
   ["git commit -m x && git push", ["push"]],

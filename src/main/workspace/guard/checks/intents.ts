@@ -43,7 +43,9 @@ export function toolCallIntents(tool: string, input: unknown): readonly Intent[]
 
 export const patchDeletesFile = (input: unknown): boolean => patchText(input).includes("*** Delete File:");
 
-const removers: ReadonlySet<string> = new Set("rm rmdir unlink shred srm trash".split(" "));
+const removers: ReadonlySet<string> = new Set(
+  "rm rmdir unlink shred srm trash del erase rd remove-item".split(" "),
+);
 /** Options of "find". */
 const runsNext = /^-(?:exec|ok)(?:dir)?$/;
 
@@ -68,7 +70,7 @@ function isDeletingCommand(command: string): boolean {
 }
 
 function runsRemover(command: ShellCommand): boolean {
-  const isRemover = (name: string) => removers.has(name);
+  const isRemover = (name: string) => removers.has(name.toLowerCase());
   return (
     findProgram(command, isRemover) >= 0 ||
     command.words.some(

@@ -2,6 +2,7 @@
 import { resolve, sep } from "node:path";
 import { isInside } from "../../../../shared/node/paths.ts";
 import { fullPath, type Place } from "../place.ts";
+import { findProgram } from "../shell/command-words.ts";
 import type { LocatedCommand } from "../shell/located-commands.ts";
 import { gitSubcommand } from "./git-subcommand.ts";
 import { isInOnePart } from "./in-order.ts";
@@ -55,7 +56,15 @@ function cleansRepository({ words }: LocatedCommand): boolean {
   return gitSubcommand(words) === "clean";
 }
 
-function criticalRemoval({ words, places }: LocatedCommand): CriticalOperation | undefined {
+/** `rd /s /q a` and `Remove-Item -Recurse a` do on Windows what `rm -r a` does elsewhere. */
+const removesTreeOnWindows = ({ words }: LocatedCommand): boolean => {
+  const at = findProgram({ words }, (name) => /^(?:rd|rmdir|del|erase|remove-item)$/i.test(name));
+  return at >= 0 && words.slice(at + 1).some(({ text }) => /^(?:(?:\/\w)*\/s(?:\/\w)*|-r\w*)$/i.test(text));
+};
+
+function criticalRemoval(command: LocatedCommand): CriticalOperation | undefined {
+  if (removesTreeOnWindows(command)) return { code: "recursive" };
+  const { words, places } = command;
   const remover = words.findIndex(({ text }) => /^(?:\/(?:.*\/)?s?bin\/)?(?:rm|srm|shred|trash)$/.test(text));
   if (remover < 0) return undefined;
   const args = words.slice(remover + 1);

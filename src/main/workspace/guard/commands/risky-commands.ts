@@ -32,7 +32,7 @@ const riskyPrograms = [
 ].join("|");
 
 const riskyWindowsPrograms = [
-  `${choice(`del erase diskpart regedit schtasks taskkill wmic bcdedit takeown icacls remove-item
+  `${choice(`del erase rd diskpart regedit schtasks taskkill wmic bcdedit takeown icacls remove-item
     set-executionpolicy stop-process invoke-expression iex`)}(?:\\.exe)?(?:\\s|$)`,
   "reg(?:\\.exe)?\\s+(?:add|delete|import)\\b",
 ].join("|");

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
 import { defaultIgnorePatterns } from "../../../../shared/projects/ignore-patterns.ts";
+import type { Platform } from "../../../../shared/system/platform.ts";
 import { placeOf } from "../place.ts";
 import { locatedCommands } from "../shell/located-commands.ts";
 import { withDisk } from "./disk.ts";
@@ -26,11 +27,12 @@ beforeAll(async () => {
 const verdictOn = (
   command: string,
   patterns: readonly string[] = [...defaultIgnorePatterns, "/docs/plan.md"],
+  platform: Platform = "linux",
 ) =>
   withDisk(
     () => false,
     (disk) => {
-      const place = placeOf(root, disk, { home: "/home/ada" });
+      const place = placeOf(root, disk, { home: "/home/ada", platform });
       return checkPrivateFiles(locatedCommands(command, place), privateFilesOf(patterns), place);
     },
   );
@@ -117,6 +119,20 @@ test.each([
   ["cat .env >> .gitignore", ".env"],
 ])("%s names the private file %s", async (command, token) => {
   expect(await verdictOn(command)).toEqual({ level: "deny", token });
+});
+
+test.each([
+  ["type .\\.env", "./.env"],
+  ["copy config\\.env x", "config/.env"],
+  ["type config\\*", "config/.env"],
+  ["type %USERPROFILE%\\.netrc", "/home/ada/.netrc"],
+  ['powershell -Command "Get-Content .env"', ".env"],
+  ["PowerShell.exe -c 'gc .env'", ".env"],
+  ["pwsh -c gc $env:UserProfile\\.netrc", "/home/ada/.netrc"],
+  ['cmd /c "type .env"', ".env"],
+  ['bash -c "cat .e\\nv"', ".env"],
+])("on Windows, %s names the private file %s", async (command, token) => {
+  expect(await verdictOn(command, undefined, "win32")).toEqual({ level: "deny", token });
 });
 
 test.each([

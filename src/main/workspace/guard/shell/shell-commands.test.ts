@@ -43,9 +43,21 @@ test.each<[string, readonly string[]]>([
   expect(commandsIn(text)).toEqual(expected);
 });
 
-test.each(["$(", "((", "`\\`", "${a:-", "{a,b}", "sh -c '", "x <<E\n$(", "'", '"$(', "case a in ", "\\"])(
-  "any number of %j can be read",
-  (part) => {
-    expect(shellCommands(part.repeat(20_000))).toBeDefined();
-  },
-);
+test.each([
+  "$(",
+  "((",
+  "*(D)",
+  "sed 's/[",
+  "(cd a; ",
+  "`\\`",
+  "${a:-",
+  "{a,b}",
+  "sh -c '",
+  "x <<E\n$(",
+  "'",
+  '"$(',
+  "case a in ",
+  "\\",
+])("any number of %j can be read", (part) => {
+  expect(shellCommands(part.repeat(20_000))).toBeDefined();
+});

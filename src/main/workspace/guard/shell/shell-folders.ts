@@ -18,12 +18,16 @@ interface Whereabouts {
 /** With more unknown outcomes of "cd", those where some succeed and others fail are left out. */
 const maxPlaces = 8;
 
+/** After so many changes to folders that aren't there, more of them are taken to fail. */
+const maxUnknown = 8;
+
 /** Follows the shells of a command line from folder to folder. The commands have to be given in their order. */
 export class ShellFolders {
   private readonly start: Whereabouts;
   private readonly place: Place;
   private readonly afterCommand = new Map<ShellCommand, Whereabouts>();
   private readonly made = new Set<string>();
+  private unknownCount = 0;
 
   constructor(place: Place) {
     this.place = place;
@@ -67,8 +71,15 @@ export class ShellFolders {
     if (target === "-") return here.last ? { ...here.last, last: here, pushed } : here;
     // By default the shell takes ".." away before it follows links.
     const normal = args.includes("-P") ? (path: string) => path : resolve;
-    const reached = here.places.map((from) => ({ ...from, cwd: normal(fullPath(target ?? "~", from)) }));
-    const failed = here.places.filter((_, index) => !this.isThere(reached[index]?.cwd ?? ""));
+    const reached: Place[] = [];
+    const failed: Place[] = [];
+    for (const from of here.places) {
+      const cwd = normal(fullPath(target ?? "~", from));
+      const isThere = this.isThere(cwd);
+      if (!isThere) failed.push(from);
+      reached.push(isThere || this.unknownCount < maxUnknown ? { ...from, cwd } : from);
+    }
+    if (failed.length > 0) this.unknownCount++;
     return {
       places: distinct(reached),
       afterFailure: distinct([...here.afterFailure, ...failed]),

@@ -8,6 +8,8 @@ interface OpenWord {
   dynamic: boolean;
   splits: boolean;
   hasBraces: boolean;
+  /** A wildcard in it also finds names with a dot at their start. */
+  findsHidden: boolean;
 }
 
 /** A here-document or the like, which the command reads. */
@@ -39,6 +41,7 @@ const newWord = (text = ""): OpenWord => ({
   dynamic: false,
   splits: false,
   hasBraces: false,
+  findsHidden: false,
 });
 
 const wordEnds = " \t\r\n;|&<>()";
@@ -205,6 +208,7 @@ export class ShellReader {
         this.spans?.set(word, { start, end: this.at });
         if (word.hasBraces) words.push(...expandBraces(word));
         else words.push(word);
+        if (word.findsHidden) words.push({ ...word, text: hiddenPattern(word.text) });
       }
     }
     endCommand();
@@ -272,10 +276,7 @@ export class ShellReader {
         word.text = `${word.text.replace(/[*?+@]$/, "")}*`;
         word.glob = true;
         // For zsh, `*(D)` includes hidden names.
-        if (/^\([\w.]*D[\w.]*\)$/.test(this.text.slice(start, this.at))) {
-          word.text = `{${word.text},${hiddenPattern(word.text)}}`;
-          word.hasBraces = true;
-        }
+        if (/^\([\w.]*D[\w.]*\)$/.test(this.text.slice(start, this.at))) word.findsHidden = true;
       } else if (char === "" || wordEnds.includes(char)) {
         return word;
       } else if (char === "\\") {
