@@ -22,6 +22,19 @@ test("axe-core finds nothing serious on any screen, in either theme", { timeout:
   await page.getByText("A note.").waitFor();
   await look("an answer in Markdown");
 
+  const sidebar = page.getByRole("navigation", { name: "Navigation" });
+  await page.evaluate(async () => {
+    const [thread] = await window.orvane.listThreads();
+    const [project] = (await window.orvane.getSettings()).projects;
+    await window.orvane.updateThreads({ threadIds: [thread?.id ?? ""], patch: { pinned: true } });
+    await window.orvane.pinProject(project?.path ?? "", true);
+  });
+  await sidebar.getByText("Pinned").waitFor();
+  await sidebar.getByRole("button", { pressed: true }).first().click({ button: "right" });
+  await page.getByRole("menu").waitFor();
+  await look("pinned rows and a row's menu");
+  await page.keyboard.press("Escape");
+
   await page.keyboard.press("Control+,");
   const sections = page
     .getByRole("dialog", { name: "Settings" })
