@@ -378,6 +378,7 @@ test("the result of a comparison can be applied, also when its agent has committ
     await window.orvane.addProject();
   });
   await page.reload();
+  await page.getByRole("button", { name: "compared", exact: true }).click();
   const patch = "*** Begin Patch\n*** Update File: a.txt\n@@\n-one\n+two\n*** End Patch";
   const edit = { toolCalls: [{ name: "apply_patch", input: { input: patch } }] };
   answerBothModels(gateway, edit);
