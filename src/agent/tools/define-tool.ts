@@ -1,9 +1,11 @@
 import { z } from "zod";
 import { isRecord } from "../../shared/is-record.ts";
+import type { ToolName } from "../../shared/threads/tool-names.ts";
 import type { AgentTool, ToolContext, ToolOutput } from "../tool.ts";
 
 interface ToolDefinition<Input extends z.ZodObject> {
-  readonly name: string;
+  /** A name that no family lists would run unasked in most modes. */
+  readonly name: ToolName;
   readonly description: string;
   readonly input: Input;
   readonly executionMode?: "parallel";

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { patchText } from "../../shared/threads/patch-text.ts";
+import { toolNames } from "../../shared/threads/tool-names.ts";
 import type { AgentTool } from "../tool.ts";
 import { defineTool } from "./define-tool.ts";
 import { editorInput } from "./editor-executor.ts";
@@ -9,7 +10,7 @@ const patchInput = z.object({ input: z.string().min(1).describe("The text of the
 
 export function applyPatchTool(cwd: string, applyPatch: ToolExecutors["applyPatch"]): AgentTool {
   return defineTool({
-    name: "apply_patch",
+    name: toolNames.applyPatch,
     description: `Changes files with one patch: all of it is carried out, or nothing. The usual way to edit files. Relative paths start at ${cwd}. A patch looks like this:
 
 *** Begin Patch

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { addressesToFetch } from "../../shared/threads/tool-input.ts";
+import { toolNames } from "../../shared/threads/tool-names.ts";
 import type { AgentTool } from "../tool.ts";
 import { firstPart } from "./cut-text.ts";
 import { defineTool } from "./define-tool.ts";
@@ -11,7 +12,7 @@ const maxCharactersPerCall = 144_000;
 
 export function fetchWebContentTool(): AgentTool {
   return defineTool({
-    name: "fetch_web_content",
+    name: toolNames.fetchWebContent,
     description:
       "Reads web pages and other texts on the web, or from a server on this computer. Pages come as Markdown with " +
       "their links; scripts in them are not run. An address that leads to another host is told, not followed.",

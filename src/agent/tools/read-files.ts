@@ -3,6 +3,7 @@ import { z } from "zod";
 import { isRecord } from "../../shared/is-record.ts";
 import { expandHome } from "../../shared/node/paths.ts";
 import { pathsToRead } from "../../shared/threads/tool-input.ts";
+import { toolNames } from "../../shared/threads/tool-names.ts";
 import type { AgentTool, ToolContentBlock } from "../tool.ts";
 import { defineTool } from "./define-tool.ts";
 import { findFiles } from "./find-files.ts";
@@ -19,7 +20,7 @@ export const readInput = z.object({
 
 export function readFilesTool(cwd: string): AgentTool {
   return defineTool({
-    name: "read_files",
+    name: toolNames.readFiles,
     description:
       `Reads files, several in one call if you need them. Relative paths start at ${cwd}. ` +
       "Text comes with a number and a tab before each line, which are not part of the file. " +

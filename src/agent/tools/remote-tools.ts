@@ -3,6 +3,7 @@ import { errorMessage } from "../../shared/errors.ts";
 import { isRecord } from "../../shared/is-record.ts";
 import { commandsOfInput } from "../../shared/threads/command-lines.ts";
 import { pathsToRead, withQueries } from "../../shared/threads/tool-input.ts";
+import { toolNames } from "../../shared/threads/tool-names.ts";
 import type { AgentTool } from "../tool.ts";
 import { CommandExitError, CommandLostError, joinCommandOutputs } from "./command-output.ts";
 import { defineTool } from "./define-tool.ts";
@@ -13,7 +14,7 @@ import type { ToolExecutors } from "./tool-executors.ts";
 /** The reading, searching and running tools for a project on a server. */
 export function remoteReadFilesTool(cwd: string, readFile: ToolExecutors["readFile"]): AgentTool {
   return defineTool({
-    name: "read_files",
+    name: toolNames.readFiles,
     description:
       `Reads text files on the server, several in one call if you need them. Relative paths start at ${cwd}. ` +
       "A call gives at most 2,000 lines or 48,000 characters of each file; for the rest of a longer one, use " +
@@ -42,7 +43,7 @@ export function remoteReadFilesTool(cwd: string, readFile: ToolExecutors["readFi
 
 export function remoteSearchTool(cwd: string, search: ToolExecutors["search"]): AgentTool {
   return defineTool({
-    name: "search_codebase",
+    name: toolNames.searchCodebase,
     description:
       `Searches the text of the files in ${cwd} on the server. Answers lines of path:line:text. Queries are ` +
       "regular expressions; one without capital letters also matches capitals.",
@@ -65,7 +66,7 @@ export function remoteSearchTool(cwd: string, search: ToolExecutors["search"]): 
 
 export function remoteCommandsTool(cwd: string, bash: ToolExecutors["bash"]): AgentTool {
   return defineTool({
-    name: "run_commands",
+    name: toolNames.runCommands,
     description:
       `Runs command lines in ${cwd} on the server, one after another; the first that fails ends the call. Each has ` +
       "a shell of its own, so a changed folder or variable does not last. Nobody can answer questions: pass " +

@@ -4,6 +4,7 @@ import { isRecord } from "../../shared/is-record.ts";
 import { requireAnswer } from "../../shared/node/ask-folder.ts";
 import { shellCommandSpec } from "../../shared/system/shell-commands.ts";
 import { commandsOfInput } from "../../shared/threads/command-lines.ts";
+import { toolNames } from "../../shared/threads/tool-names.ts";
 import type { AgentTool } from "../tool.ts";
 import { BackgroundCommands, type SessionLife } from "./background-commands.ts";
 import { CommandExitError, joinCommandOutputs } from "./command-output.ts";
@@ -38,7 +39,7 @@ export function runCommandsTool(options: ShellOptions, session?: SessionLife): A
   const background = new BackgroundCommands(session);
   const shell = shellCommandSpec("", platform, env).bin;
   return defineTool({
-    name: "run_commands",
+    name: toolNames.runCommands,
     description:
       `Runs command lines in ${cwd} on ${systemNames[platform] ?? platform} with ${shell}, one after another; ` +
       "the first that fails ends the call. Each has a shell of its own, so a changed folder or variable does not " +

@@ -5,6 +5,7 @@ import { exists } from "../../shared/node/exists.ts";
 import { expandHome, isInside, realPathAllowingMissing } from "../../shared/node/paths.ts";
 import { type ChildResult, runChild } from "../../shared/node/run-child.ts";
 import { withQueries } from "../../shared/threads/tool-input.ts";
+import { toolNames } from "../../shared/threads/tool-names.ts";
 import type { AgentTool } from "../tool.ts";
 import { defineTool } from "./define-tool.ts";
 import { findFiles } from "./find-files.ts";
@@ -32,7 +33,7 @@ const input = z.object({
 
 export function searchCodebaseTool(cwd: string): AgentTool {
   return defineTool({
-    name: "search_codebase",
+    name: toolNames.searchCodebase,
     description:
       `Searches the text of the project's files in ${cwd} with ripgrep, or finds files by name. Answers lines ` +
       "of path:line:text. Queries are regular expressions; one without capital letters also matches capitals. " +

@@ -3,6 +3,7 @@ import type { AgentTool } from "../../agent/tool.ts";
 import { Emitter } from "../../shared/emitter.ts";
 import { lazy } from "../../shared/lazy.ts";
 import { describeComputerStep, isComputerTool } from "../../shared/threads/computer-steps.ts";
+import { toolNames } from "../../shared/threads/tool-names.ts";
 import type { Broadcast } from "../core/broadcast.ts";
 import type { PreferenceStore } from "../core/store/preferences.ts";
 import { ComputerUseTray } from "./activity/computer-tray.ts";
@@ -23,7 +24,11 @@ interface Thread {
   readonly id: string;
 }
 
-const controllingTools = new Set(["computer_action", "computer_act", "computer_script"]);
+const controllingTools: ReadonlySet<string> = new Set([
+  toolNames.computerAction,
+  toolNames.computerAct,
+  toolNames.computerScript,
+]);
 
 /** Gives agents their tools for the screen and other programs, and shows the person what they do with them. */
 export class ComputerUse {
@@ -68,7 +73,7 @@ export class ComputerUse {
       hasHelper && helperTools
         ? [
             ...(await helperTools(services)),
-            ...services.pixelTools.filter(({ name }) => name !== "computer_action"),
+            ...services.pixelTools.filter(({ name }) => name !== toolNames.computerAction),
           ]
         : services.pixelTools;
     return tools.filter(({ name }) => prefs().computerControl || !controllingTools.has(name));

@@ -1,19 +1,12 @@
 /** One short phrase for each step that an agent takes on the person's computer. */
 import { isRecord } from "../is-record.ts";
 import { translate } from "../texts/translate.ts";
+import { computerTools, toolNames } from "./tool-names.ts";
 
-const toolNames: ReadonlySet<string> = new Set([
-  "computer_screenshot",
-  "computer_action",
-  "open_on_computer",
-  "run_applescript",
-  "computer_apps",
-  "computer_state",
-  "computer_script",
-  "computer_act",
-]);
+const lookingTools: ReadonlySet<string> = new Set([toolNames.computerScreenshot, toolNames.computerState]);
 
-export const isComputerTool = (toolName: string): boolean => toolNames.has(toolName);
+export const isComputerTool = (toolName: string): boolean =>
+  computerTools.has(toolName) || lookingTools.has(toolName);
 
 const pointerSteps = ["click", "double_click", "right_click", "type", "key", "scroll", "drag"] as const;
 const actions = [...pointerSteps, "move", "wait"] as const;
@@ -26,35 +19,35 @@ export function describeComputerStep(toolName: string, input: unknown, isDone = 
   const text = (name: string) => textOf(fields[name]);
   const app = appDisplayName(text("app"));
   switch (toolName) {
-    case "computer_screenshot":
+    case toolNames.computerScreenshot:
       return translate(`${step}.looking`);
-    case "open_on_computer": {
+    case toolNames.openOnComputer: {
       const site = siteLabel(text("target"));
       if (site && app) return translate(`${step}.openingUrlIn`, { site, app });
       if (site) return translate(`${step}.openingUrl`, { site });
       return app ? translate(`${step}.opening`, { app }) : translate(`${step}.openingGeneric`);
     }
-    case "computer_script": {
+    case toolNames.computerScript: {
       const title = text("title").replace(/\s+/g, " ");
       if (title.length > longestTitle) return `${title.slice(0, longestTitle - 1)}…`;
       return title || translate(`${step}.script`);
     }
-    case "run_applescript": {
+    case toolNames.runApplescript: {
       const target = appleScriptTarget(text("script"));
       return target ? translate(`${step}.controlling`, { app: target }) : translate(`${step}.script`);
     }
-    case "computer_apps": {
+    case toolNames.computerApps: {
       const opened = appDisplayName(text("open"));
       return opened ? translate(`${step}.opening`, { app: opened }) : translate(`${step}.listingApps`);
     }
-    case "computer_state":
+    case toolNames.computerState:
       return app ? translate(`${step}.lookingAt`, { app }) : translate(`${step}.looking`);
-    case "computer_act": {
+    case toolNames.computerAct: {
       const kind = firstRealStep(fields.steps);
       if (kind && app) return translate(`${step}.inApp.${kind}`, { app });
       return app ? translate(`${step}.controlling`, { app }) : translate(`${step}.working`);
     }
-    case "computer_action": {
+    case toolNames.computerAction: {
       const action = actions.find((known) => known === text("action"));
       return action ? translate(`${step}.action.${action}`) : translate(`${step}.working`);
     }

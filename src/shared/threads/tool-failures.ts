@@ -2,6 +2,7 @@
 import { isRecord } from "../is-record.ts";
 import { translate } from "../texts/translate.ts";
 import { isComputerTool } from "./computer-steps.ts";
+import { commandTools, editTools, toolNames } from "./tool-names.ts";
 
 const knownCauses = [
   ["screenRecording", /screen recording/i],
@@ -11,7 +12,7 @@ const knownCauses = [
 ] as const;
 
 function describeToolFailure(toolName: string, errorText: string): string {
-  if (toolName === "request_user_takeover") return translate("core.toolErrors.takeoverSkipped");
+  if (toolName === toolNames.requestUserTakeover) return translate("core.toolErrors.takeoverSkipped");
   // The hint that we append names several permissions, whatever the cause.
   const [text = ""] = errorText.split(/If this failed with an authorization error/i);
   const [cause] = knownCauses.find(([, pattern]) => pattern.test(text)) ?? [];
@@ -20,13 +21,11 @@ function describeToolFailure(toolName: string, errorText: string): string {
 }
 
 function categoryOf(toolName: string) {
-  if (toolName === "computer_screenshot") return "screenshot";
+  if (toolName === toolNames.computerScreenshot) return "screenshot";
   if (isComputerTool(toolName)) return "computer";
   if (toolName.startsWith("browser_")) return "browser";
-  if (["run_commands", "execute_command"].includes(toolName)) return "command";
-  return ["editor", "apply_patch", "write_to_file", "replace_in_file"].includes(toolName)
-    ? "edit"
-    : "generic";
+  if (commandTools.has(toolName)) return "command";
+  return editTools.has(toolName) ? "edit" : "generic";
 }
 
 /** The hints for a text such as `2 tool call(s) failed: [a] {…} [b] {…}`, or null for any other text. */

@@ -3,6 +3,7 @@ import type { AgentTool, ToolContext } from "../../../agent/tool.ts";
 import { defineTool } from "../../../agent/tools/define-tool.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import { ComputerHelperError } from "../helper/json-rpc.ts";
 import { platformWord } from "../platform-word.ts";
 import { type ComputerScriptResult, runComputerScript, type ScriptOptions } from "../script/run-script.ts";
@@ -45,7 +46,7 @@ const windowFields = (platform: Platform) => ({
 
 const appsTool = ({ platform }: HelperToolParts, beginUse: BeginUse) =>
   defineTool({
-    name: "computer_apps",
+    name: toolNames.computerApps,
     description:
       `List the apps running on the user's ${platformWord(platform)} and their windows. With \`open\`, first opens ` +
       "(or brings up) that app by name, bundle id or path. Start every computer task here to find the app and window " +
@@ -62,7 +63,7 @@ const appsTool = ({ platform }: HelperToolParts, beginUse: BeginUse) =>
 
 const stateTool = ({ platform }: HelperToolParts, beginUse: BeginUse) =>
   defineTool({
-    name: "computer_state",
+    name: toolNames.computerState,
     description:
       "Read one app window as a numbered accessibility tree: buttons, links, fields, menus, text, with their values " +
       "and the actions they support. Act on elements by these numbers with computer_act. Set screenshot to also get " +
@@ -111,7 +112,7 @@ function withoutNullsInSteps(input: unknown): Readonly<Record<string, unknown>> 
 
 const actTool = ({ platform }: HelperToolParts, beginUse: BeginUse) =>
   defineTool({
-    name: "computer_act",
+    name: toolNames.computerAct,
     description:
       "Do one or more steps in an app window, then get its updated tree. Steps run in order and stop at the first " +
       "failure. Actions: click, double_click, right_click (element number, or x/y read from the latest screenshot of " +
@@ -141,7 +142,7 @@ const actTool = ({ platform }: HelperToolParts, beginUse: BeginUse) =>
 
 const scriptTool = ({ platform, sandbox, openLink }: HelperToolParts, beginUse: BeginUse) =>
   defineTool({
-    name: "computer_script",
+    name: toolNames.computerScript,
     description:
       `Drive the ${platformWord(platform)} with a short JavaScript program instead of one call per step: find ` +
       "elements, click, type, use menus and keyboard shortcuts, wait for things to appear, check results and branch, " +

@@ -7,6 +7,7 @@ import type { Point } from "../../../desktop/computer-facilities.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { splitChords } from "../../../shared/system/key-chords.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import { platformWord } from "../platform-word.ts";
 import type { OwnWindowGuard } from "../screen/own-window-guard.ts";
 import type { Screenshots } from "../screen/screenshots.ts";
@@ -49,7 +50,7 @@ export function actionTool(parts: ActionParts): AgentTool {
   const keyExamples =
     platform === "darwin" ? '"cmd+c", "return", "cmd+shift+4"' : '"ctrl+c", "return", "win+r"';
   return defineTool({
-    name: "computer_action",
+    name: toolNames.computerAction,
     description:
       `Control the user's ${platformWord(platform)} with the mouse and keyboard, like a person. Actions: click, ` +
       "double_click, right_click, move, drag (x,y → to_x,to_y), scroll (direction up/down/left/right, amount in " +

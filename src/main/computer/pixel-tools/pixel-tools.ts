@@ -2,6 +2,7 @@ import { z } from "zod";
 import type { AgentTool } from "../../../agent/tool.ts";
 import { defineTool } from "../../../agent/tools/define-tool.ts";
 import type { Platform } from "../../../shared/system/platform.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import { platformWord } from "../platform-word.ts";
 import { runOsascript } from "../systems/macos/automation.ts";
 import type { RunProcess } from "../systems/run-process.ts";
@@ -19,7 +20,7 @@ export function createPixelTools(parts: PixelToolParts): readonly AgentTool[] {
 
 const screenshotTool = ({ platform, system, screenshots }: PixelToolParts) =>
   defineTool({
-    name: "computer_screenshot",
+    name: toolNames.computerScreenshot,
     description:
       `See the user's ${platformWord(platform)} screen (main display) as an image. Use it before computer_action: ` +
       "coordinates for clicks are in this image's pixels. For web pages, prefer the built-in browser tools " +
@@ -38,7 +39,7 @@ const appExamples: { readonly [Name in Platform]?: string } = {
 
 const openTool = ({ platform, system }: PixelToolParts) =>
   defineTool({
-    name: "open_on_computer",
+    name: toolNames.openOnComputer,
     description:
       `Open something on the user's ${platformWord(platform)}: a URL (http/https/file` +
       `${platform === "win32" ? "/ms-settings" : ""}), a file or folder path, or an application by name (e.g. app: ` +
@@ -62,7 +63,7 @@ const openTool = ({ platform, system }: PixelToolParts) =>
 
 const appleScriptTool = (run: RunProcess) =>
   defineTool({
-    name: "run_applescript",
+    name: toolNames.runApplescript,
     description:
       "Run AppleScript (default) or JavaScript for Automation on the user's Mac to control applications: Finder, " +
       "Mail, Music, System Events (keystrokes, clicks on UI elements, window positions) and any scriptable app. " +

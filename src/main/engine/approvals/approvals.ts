@@ -1,6 +1,7 @@
 import type { ApprovalQuestion, ToolCall } from "../../../agent/agent.ts";
 import { isLocalAgent } from "../../../shared/system/local-agent-catalog.ts";
 import type { ApprovalAnswer, ApprovalRequest } from "../../../shared/threads/approvals.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import type { Broadcast } from "../../core/broadcast.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import type { SystemNotice } from "../../core/system/notices.ts";
@@ -14,14 +15,7 @@ import { type RemoteThreads, ServerOutOfSight } from "../remote/remote-threads.t
 import type { ThreadRecords } from "../threads/thread-records.ts";
 import { CallLog } from "./call-log.ts";
 import { CallRules } from "./call-rules.ts";
-import {
-  type AnsweredBy,
-  PersonRequests,
-  planTool,
-  refused,
-  showStatus,
-  type WaitingCall,
-} from "./person-requests.ts";
+import { type AnsweredBy, PersonRequests, refused, showStatus, type WaitingCall } from "./person-requests.ts";
 
 export interface ApprovalsOptions
   extends Pick<EngineParts, "instructions" | "browser" | "computer" | "mcpOriginOf"> {
@@ -102,7 +96,13 @@ export class Approvals implements ApprovalGate {
     step: unknown,
   ): Promise<ApprovalAnswer> {
     if (modeOf(this.options.threads.forSession(sessionId)) === "plan") return refused;
-    const call = { sessionId, toolCallId, signal, toolName: "computer_act", input: { app, steps: [step] } };
+    const call = {
+      sessionId,
+      toolCallId,
+      signal,
+      toolName: toolNames.computerAct,
+      input: { app, steps: [step] },
+    };
     this.stepsOfAllowedCalls.add(call);
     return this.requestApproval(call);
   }
@@ -111,7 +111,7 @@ export class Approvals implements ApprovalGate {
   findAppRefusal({ sessionId, toolCallId }: CallContext, names: readonly string[]): string | undefined {
     const thread = this.options.threads.forSession(sessionId);
     const decision = refusalOfApps(names, modeOf(thread));
-    const call = { sessionId, toolCallId, toolName: "computer_state", input: { app: names[0] } };
+    const call = { sessionId, toolCallId, toolName: toolNames.computerState, input: { app: names[0] } };
     if (decision) this.log.record(thread, call, "denied", decision.reason);
     return decision?.reason;
   }
@@ -194,7 +194,7 @@ export class Approvals implements ApprovalGate {
     const isPlanned =
       thread?.run?.isPlanApproved &&
       !strict &&
-      toolName !== planTool &&
+      toolName !== toolNames.proposePlan &&
       !toolCallIntents(toolName, input).includes("delete") &&
       (await isCoveredByPlan(toolName, input, rules));
     if (isPlanned) return "plan";
@@ -213,7 +213,8 @@ export class Approvals implements ApprovalGate {
       thread?.changeItem("tool", call.toolCallId, { autoApproved: true });
     }
     // In other modes a plan that runs without a question has only been shown, not agreed to.
-    if (call.toolName === planTool && thread?.run && thread.mode === "full") thread.run.isPlanApproved = true;
+    if (call.toolName === toolNames.proposePlan && thread?.run && thread.mode === "full")
+      thread.run.isPlanApproved = true;
     return { approved: true };
   }
 

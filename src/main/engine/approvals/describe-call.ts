@@ -12,7 +12,7 @@ import {
 } from "../../../shared/settings/mcp-names.ts";
 import { commandsOfInput } from "../../../shared/threads/command-lines.ts";
 import { editedPaths } from "../../../shared/threads/patch-text.ts";
-import { commandTools } from "../../../shared/threads/tool-names.ts";
+import { commandTools, toolNames } from "../../../shared/threads/tool-names.ts";
 
 const maxLength = 300;
 
@@ -46,8 +46,8 @@ function describe(
   }
   if (commandTools.has(tool)) return redactSecrets(commandsOfInput(input).join(" && "));
   const fields = isRecord(input) ? input : {};
-  if (tool === "request_user_takeover") return String(fields.reason ?? "");
-  if (tool === "computer_action") return describeStep(fields);
+  if (tool === toolNames.requestUserTakeover) return String(fields.reason ?? "");
+  if (tool === toolNames.computerAction) return describeStep(fields);
   if (tool.startsWith("browser_")) return describeStep(fields, pageAddress);
   return editedPaths(input)
     .map((path) => resolve(cwd, isRemote ? path : expandHome(path)))

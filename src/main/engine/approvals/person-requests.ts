@@ -5,6 +5,7 @@ import { isRecord } from "../../../shared/is-record.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ApprovalAnswer, ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { ToolItem } from "../../../shared/threads/thread-items.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import type { Broadcast } from "../../core/broadcast.ts";
 import type { PreferenceStore } from "../../core/store/preferences.ts";
 import type { SystemNotice } from "../../core/system/notices.ts";
@@ -41,10 +42,6 @@ const refusals = {
 };
 
 export const refused: ApprovalAnswer = { approved: false, reason: refusals.other };
-
-/** With this tool an agent asks the person to do a step: sign in, or pay. */
-const handOverTool = "request_user_takeover";
-export const planTool = "propose_plan";
 
 /** Calls that wait for the person, for as long as it takes. Each is answered exactly once. */
 export class PersonRequests {
@@ -84,7 +81,7 @@ export class PersonRequests {
     };
     log.record(thread, call, "asked", reason);
     if (thread) {
-      if (toolName === handOverTool) browser.beginHandOver(thread, handOverReason(input));
+      if (toolName === toolNames.requestUserTakeover) browser.beginHandOver(thread, handOverReason(input));
       this.notifyOf(thread, call);
       showStatus(thread, call, "awaiting");
     }
@@ -116,15 +113,15 @@ export class PersonRequests {
     const { call, thread, run } = waiting;
     const { emit, browser, computer, settings, log } = this.options;
 
-    if (thread && call.toolName === handOverTool) browser.endHandOver(thread);
+    if (thread && call.toolName === toolNames.requestUserTakeover) browser.endHandOver(thread);
     // Like a running call, one that waits when its agent is stopped was not refused, but cut off.
     const status = approved ? "running" : by === "stop" ? "error" : "denied";
     thread?.changeItem("tool", call.toolCallId, { status });
-    if (approved && by === "user" && call.toolName === "computer_action") {
+    if (approved && by === "user" && call.toolName === toolNames.computerAction) {
       computer.stepApproved(call.toolCallId);
     }
     const isAgreed = by === "user" || thread?.mode === "full";
-    if (approved && isAgreed && run && call.toolName === planTool) run.isPlanApproved = true;
+    if (approved && isAgreed && run && call.toolName === toolNames.proposePlan) run.isPlanApproved = true;
     log.record(thread, call, approved ? "approved" : by === "timeout" ? "timeout" : "declined");
     if (by === "timeout") {
       const minutes = settings.prefs().approvalTimeoutMin;
@@ -138,7 +135,7 @@ export class PersonRequests {
 
   private notifyOf(thread: LiveThread, call: ApprovalQuestion): void {
     const { notify, log } = this.options;
-    const title = call.toolName === handOverTool ? "handoffTitle" : "approvalTitle";
+    const title = call.toolName === toolNames.requestUserTakeover ? "handoffTitle" : "approvalTitle";
     notify({
       kind: "approval",
       threadId: thread.id,
@@ -161,5 +158,5 @@ function handOverReason(input: unknown): string {
 
 function refusalOf({ toolName }: ApprovalQuestion, by: AnsweredBy): string {
   if (by === "timeout") return refusals.timeout;
-  return toolName === handOverTool ? refusals.handOver : refusals.other;
+  return toolName === toolNames.requestUserTakeover ? refusals.handOver : refusals.other;
 }

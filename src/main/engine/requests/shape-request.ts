@@ -1,15 +1,16 @@
 import { isRecord } from "../../../shared/is-record.ts";
 import type { EffortLevel } from "../../../shared/settings/preferences.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 
 /** A call of one of these tools makes a turn a computer-use turn. */
 const computerTurnTools: ReadonlySet<unknown> = new Set([
-  "computer_apps",
-  "computer_state",
-  "computer_act",
-  "computer_script",
-  "open_on_computer",
-  "computer_screenshot",
-  "computer_action",
+  toolNames.computerApps,
+  toolNames.computerState,
+  toolNames.computerAct,
+  toolNames.computerScript,
+  toolNames.openOnComputer,
+  toolNames.computerScreenshot,
+  toolNames.computerAction,
 ]);
 
 const highEfforts: ReadonlySet<unknown> = new Set(["medium", "high", "xhigh"]);

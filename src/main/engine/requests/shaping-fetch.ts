@@ -1,5 +1,6 @@
 import type { ModelFetch } from "../../../agent/agent.ts";
 import { isRecord } from "../../../shared/is-record.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import { createForeignFieldFilter } from "./foreign-fields.ts";
 import type { ModelCooldowns } from "./model-cooldowns.ts";
 import { type RequestShape, shapeRequest } from "./shape-request.ts";
@@ -45,7 +46,7 @@ export function createShapingFetch(base: ModelFetch, { cooldowns, shape }: Shapi
 /** Parsing a long conversation is slow, and most have nothing to do with computer use. */
 function callsComputerTools(body: string): boolean {
   const messagesAt = body.indexOf('"messages":');
-  return ["computer_", "open_on_computer"].some((name) =>
+  return ["computer_", toolNames.openOnComputer].some((name) =>
     body.includes(`"function":{"name":"${name}`, messagesAt),
   );
 }

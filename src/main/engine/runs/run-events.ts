@@ -8,13 +8,12 @@ import type {
   UsageEvent,
 } from "../../../agent/events.ts";
 import { summarizeToolFailures } from "../../../shared/threads/tool-failures.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { LiveThread } from "../live-thread.ts";
 import type { Run } from "../run.ts";
 import { addUsage, costOfRequest } from "../usage/add-usage.ts";
 import { toolOutputText } from "./tool-output-text.ts";
-
-const updatePlanToolName = "update_plan";
 
 /**
  * Turns an agent's events into items of its thread as they happen. The end of a turn is reported by the
@@ -82,7 +81,7 @@ function showToolCall(context: EngineContext, thread: LiveThread, { growing }: R
   growing.reasoning = undefined;
   const { toolCallId, toolName, input } = event;
   // This call is shown as the plan itself.
-  if (toolName === updatePlanToolName) return;
+  if (toolName === toolNames.updatePlan) return;
   context.computer.stepBegan(thread, { toolCallId, toolName, input });
   thread.add({ kind: "tool", id: toolCallId, toolName, input, status: "running" });
 }

@@ -8,6 +8,7 @@ import {
   freeTools,
   readTools,
   searchTools,
+  toolNames,
 } from "../../../shared/threads/tool-names.ts";
 import { isReadOnlyCommand } from "../../workspace/guard/commands/read-only.ts";
 import { withDisk } from "../../workspace/guard/paths/disk.ts";
@@ -26,7 +27,7 @@ export interface LoggedCall extends Span {
 
 const harmlessTools = new Set([
   ...[readTools, searchTools, fetchTools, freeTools, browserActionTools].flatMap((names) => [...names]),
-  ...["browser_evaluate", "propose_plan", "request_user_takeover"],
+  ...[toolNames.browserEvaluate, toolNames.proposePlan, toolNames.requestUserTakeover],
 ]);
 
 /** What is known of a run's work. */
@@ -48,7 +49,7 @@ export class WorkLog {
   begin(toolName: string, input: unknown): () => void {
     const call = { toolName, input, from: Date.now(), to: Number.POSITIVE_INFINITY };
     // The calls of a sub-agent are logged one by one.
-    if (!harmlessTools.has(toolName) && toolName !== "spawn_agent") this.calls.push(call);
+    if (!harmlessTools.has(toolName) && toolName !== toolNames.spawnAgent) this.calls.push(call);
     return () => {
       // The programs that the agent has used may save only later.
       if (!computerTools.has(toolName)) call.to = Date.now();

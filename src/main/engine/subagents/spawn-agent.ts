@@ -7,6 +7,7 @@ import { defineTool } from "../../../agent/tools/define-tool.ts";
 import { errorMessage } from "../../../shared/errors.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import { AgentSession } from "../agent-session.ts";
 import { digestOlder, digestRefused } from "../compaction/shorten-history.ts";
 import type { EngineContext } from "../engine-context.ts";
@@ -27,7 +28,7 @@ export const spawnAgentTool = (
   session: AgentSession,
 ): AgentTool =>
   defineTool({
-    name: "spawn_agent",
+    name: toolNames.spawnAgent,
     description:
       "Delegate a focused subtask or parallel codebase investigation to a sub-agent. The sub-agent works in the " +
       "same workspace and permission mode, runs until it finishes, and returns its findings.",

@@ -1,10 +1,11 @@
 import { z } from "zod";
 import type { AgentTool } from "../../../agent/tool.ts";
 import { defineTool } from "../../../agent/tools/define-tool.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 
 /** Asks the person to do a step. The call waits for the person's answer before it gets here. */
 export const handOverTool: AgentTool = defineTool({
-  name: "request_user_takeover",
+  name: toolNames.requestUserTakeover,
   description:
     "Pause and hand control to the user for a step only a person may do: a CAPTCHA or bot check, signing in " +
     "(passwords, 2FA codes), entering payment, card, bank or ID details, accepting terms, or confirming a " +

@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { z } from "zod";
 import type { AgentTool } from "../../../agent/tool.ts";
 import { defineTool } from "../../../agent/tools/define-tool.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import { findMoveRefusal } from "../../workspace/guard/guard.ts";
 import { ignorePatternsFor } from "../../workspace/guard/paths/ignore-files.ts";
 import type { EngineContext } from "../engine-context.ts";
@@ -21,7 +22,7 @@ export const organizeFilesTool = (
   thread: LiveThread,
 ): AgentTool =>
   defineTool({
-    name: "organize_files",
+    name: toolNames.organizeFiles,
     description:
       "Move many files and folders at once, for organizing a folder. Give full paths (/Users/… or ~/…). A target " +
       'ending in "/" or an existing folder means "into that folder"; missing folders are created. Nothing is ' +

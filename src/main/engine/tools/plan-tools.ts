@@ -4,6 +4,7 @@ import { firstPart } from "../../../agent/tools/cut-text.ts";
 import { defineTool } from "../../../agent/tools/define-tool.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import type { PlanStep } from "../../../shared/threads/plan-steps.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import type { LiveThread } from "../live-thread.ts";
 
 const stepLimit = 12;
@@ -21,7 +22,7 @@ const shownAnswer =
 /** Approving the call approves the plan, so this runs only after approval. */
 export const proposePlanTool = (thread: LiveThread): AgentTool =>
   defineTool({
-    name: "propose_plan",
+    name: toolNames.proposePlan,
     description:
       "Show the person your plan and wait for their go-ahead before a task that changes many files or things " +
       "outside the project (organizing a folder, renaming many files, a long multi-app job). Look around first " +
@@ -53,7 +54,7 @@ export const proposePlanTool = (thread: LiveThread): AgentTool =>
 
 export const updatePlanTool = (thread: LiveThread): AgentTool =>
   defineTool({
-    name: "update_plan",
+    name: toolNames.updatePlan,
     description:
       "Show the user a live checklist, but only for substantial work with 3 or more distinct steps (in plan " +
       "mode, always). Do not use it for simple or short tasks such as opening an app or a page, answering a " +

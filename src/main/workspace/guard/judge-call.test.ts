@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
 import { defaultIgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
 import { type AgentMode, agentModes } from "../../../shared/settings/preferences.ts";
+import { toolFamilies } from "../../../shared/threads/tool-names.ts";
 import { judgeCall } from "./judge-call.ts";
 import { withDisk } from "./paths/disk.ts";
 import type { PermissionOptions } from "./permission.ts";
@@ -499,4 +500,14 @@ test.each([
 ])("in auto mode, %s needs the person", async (text) => {
   const line = text.replace("/HOME", home);
   expect(await verdict("auto", "run_commands", command(line))).toBe("ask sensitiveFileRead strict");
+});
+
+test("each tool that we offer is judged by a check of its own or of its family", async () => {
+  const verdicts = async (tool: string) => {
+    const all = await Promise.all(agentModes.map((mode) => verdict(mode, tool, {})));
+    return all.join("|");
+  };
+  const unjudged = await verdicts("unknown_tool");
+  for (const tool of Object.values(toolFamilies).flat())
+    expect(await verdicts(tool), tool).not.toBe(unjudged);
 });

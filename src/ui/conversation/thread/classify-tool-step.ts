@@ -1,7 +1,7 @@
 import { isRecord } from "../../../shared/is-record.ts";
 import { appDisplayName, isComputerTool } from "../../../shared/threads/computer-steps.ts";
 import type { ToolItem } from "../../../shared/threads/thread-items.ts";
-import { commandTools, editTools, searchTools } from "../../../shared/threads/tool-names.ts";
+import { commandTools, editTools, searchTools, toolNames } from "../../../shared/threads/tool-names.ts";
 import { commandImagePaths } from "../tools/command-images.ts";
 import { baseName, isImagePath } from "../tools/paths.ts";
 
@@ -14,7 +14,7 @@ export interface StepClass {
   readonly file?: string;
 }
 
-const readTools: ReadonlySet<string> = new Set(["read_files", "read_file"]);
+const readTools: ReadonlySet<string> = new Set([toolNames.readFiles, "read_file"]);
 
 export function classifyToolStep(item: ToolItem): StepClass {
   const { toolName, input, status } = item;

@@ -1,5 +1,5 @@
 import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
-import { organizeTool } from "../tools/describe-tool-call.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 
 /** What an item needs to know of the others. */
 export interface ThreadFacts {
@@ -62,7 +62,7 @@ function undoOutputs(items: readonly ThreadItem[], running: boolean): ReadonlyMa
   for (const item of items) {
     if (item.kind === "user") endTurn();
     else if (isAnswer(item)) answerId = item.id;
-    else if (item.kind === "tool" && item.toolName === organizeTool && item.status === "done") {
+    else if (item.kind === "tool" && item.toolName === toolNames.organizeFiles && item.status === "done") {
       if (item.output?.includes("undo id:")) output = item.output;
     }
   }

@@ -1,10 +1,11 @@
 import { useRef } from "react";
 import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { ToolItem } from "../../../shared/threads/thread-items.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import { useApprovalKey } from "../approval-key.ts";
 import { useRememberedState } from "../remembered-state.ts";
 import type { ApprovalChoice, Choices } from "./choice-button.tsx";
-import { planTool, type ToolDescriptor, takeoverTool } from "./describe-tool-call.ts";
+import type { ToolDescriptor } from "./describe-tool-call.ts";
 import { PermissionPrompt } from "./permission-prompt.tsx";
 import { PlanApproval } from "./plan-approval.tsx";
 import { TakeoverPrompt } from "./takeover-prompt.tsx";
@@ -54,7 +55,8 @@ export function ApprovalPrompt(props: ApprovalPromptProps) {
   useApprovalKey(approveButton, isPrimary && !critical && !choice, () => void choose("yes"));
 
   const choices: Choices = { choice, isPrimary, choose, approveButton };
-  if (item.toolName === takeoverTool) return <TakeoverPrompt choices={choices} reason={descriptor.detail} />;
-  if (item.toolName === planTool) return <PlanApproval choices={choices} input={item.input} />;
+  if (item.toolName === toolNames.requestUserTakeover)
+    return <TakeoverPrompt choices={choices} reason={descriptor.detail} />;
+  if (item.toolName === toolNames.proposePlan) return <PlanApproval choices={choices} input={item.input} />;
   return <PermissionPrompt {...props} choices={choices} />;
 }

@@ -4,7 +4,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { describeComputerStep, isComputerTool } from "../../../shared/threads/computer-steps.ts";
 import { patchHeaders, patchText } from "../../../shared/threads/patch-text.ts";
 import type { ToolItem } from "../../../shared/threads/thread-items.ts";
-import { commandTools, editTools } from "../../../shared/threads/tool-names.ts";
+import { commandTools, editTools, toolNames } from "../../../shared/threads/tool-names.ts";
 import {
   ChecklistIcon,
   FileIcon,
@@ -34,9 +34,6 @@ export interface ToolDescriptor {
   readonly detail: string;
 }
 
-export const takeoverTool = "request_user_takeover";
-export const planTool = "propose_plan";
-export const organizeTool = "organize_files";
 export const isSkillTool = (toolName: string): boolean => toolName === "skills" || toolName === "use_skill";
 export const skillName = (input: unknown): string => firstInputString(input, ["name", "skill", "skillName"]);
 
@@ -101,14 +98,14 @@ export function describeToolCall(item: ToolItem, root: string | undefined): Tool
     );
   }
   switch (toolName) {
-    case "read_files":
+    case toolNames.readFiles:
       return describe(
         FileIcon,
         translate("panel.thread.tool.readVerb"),
         translate("panel.thread.tool.readActive"),
         listed(["path", "paths", "file", "files"]) || translate("panel.thread.tool.readFallbackDetail"),
       );
-    case "search_codebase":
+    case toolNames.searchCodebase:
       return describe(
         SearchIcon,
         translate("panel.thread.tool.searchVerb"),
@@ -122,14 +119,14 @@ export function describeToolCall(item: ToolItem, root: string | undefined): Tool
         translate("panel.thread.tool.screenshotVerb"),
         translate("panel.thread.tool.screenshotActive"),
       );
-    case planTool:
+    case toolNames.proposePlan:
       return describe(
         ChecklistIcon,
         translate("panel.thread.tool.planVerb"),
         translate("panel.thread.tool.planActive"),
         firstInputString(input, ["title"]),
       );
-    case organizeTool: {
+    case toolNames.organizeFiles: {
       const moves = isRecord(input) && Array.isArray(input.moves) ? input.moves : [];
       return describe(
         FileIcon,
@@ -138,14 +135,14 @@ export function describeToolCall(item: ToolItem, root: string | undefined): Tool
         translate("panel.thread.tool.organizeDetail", { count: moves.length }),
       );
     }
-    case takeoverTool:
+    case toolNames.requestUserTakeover:
       return describe(
         HandIcon,
         translate("panel.thread.tool.takeoverVerb"),
         translate("panel.thread.tool.takeoverActive"),
         firstInputString(input, ["reason"]),
       );
-    case "spawn_agent":
+    case toolNames.spawnAgent:
       return describe(
         SparkIcon,
         translate("panel.thread.tool.subagentVerb"),

@@ -1,7 +1,7 @@
 import { isMcpToolName, parseMcpToolName } from "../../../shared/settings/mcp-names.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { describeComputerStep } from "../../../shared/threads/computer-steps.ts";
-import { commandTools, editTools } from "../../../shared/threads/tool-names.ts";
+import { commandTools, editTools, toolNames } from "../../../shared/threads/tool-names.ts";
 import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { CheckIcon, CloseIcon, ShieldIcon, TrashIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
@@ -28,11 +28,13 @@ export function PermissionPrompt(props: PermissionPromptProps) {
   const { t, bcp47 } = useLocale();
   const { critical, reason } = approval;
   // A call on the computer may ask about a single step as it runs, naming what that really acts on.
-  const asked = approval.toolName === item.toolName && item.toolName !== "computer_act" ? item : approval;
+  const asked =
+    approval.toolName === item.toolName && item.toolName !== toolNames.computerAct ? item : approval;
   const text = toolInputText(asked.input, asked.toolName);
   const shown = showWithoutGaps(text);
   // The card's line has the script's title, which doesn't tell the app.
-  const isStepOfScript = item.toolName === "computer_script" && approval.toolName === "computer_act";
+  const isStepOfScript =
+    item.toolName === toolNames.computerScript && approval.toolName === toolNames.computerAct;
   const isCommand = commandTools.has(approval.toolName);
   const hasDetails = isCommand || critical;
   const targets = hasDetails && approvalTargets(text, critical ? "outermost" : "innermost").text;

@@ -1,7 +1,7 @@
 import { memo } from "react";
 import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { ToolItem } from "../../../shared/threads/thread-items.ts";
-import { commandTools, editTools } from "../../../shared/threads/tool-names.ts";
+import { commandTools, editTools, toolNames } from "../../../shared/threads/tool-names.ts";
 import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { CheckIcon, SparkIcon } from "../../base/controls/icons.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
@@ -11,14 +11,7 @@ import { durationText } from "../duration-text.ts";
 import { useRememberedState } from "../remembered-state.ts";
 import { ApprovalPrompt, type ApprovalPromptProps } from "./approval-prompt.tsx";
 import { CutText } from "./cut-text.tsx";
-import {
-  describeToolCall,
-  isSkillTool,
-  organizeTool,
-  skillName,
-  type ToolDescriptor,
-  takeoverTool,
-} from "./describe-tool-call.ts";
+import { describeToolCall, isSkillTool, skillName, type ToolDescriptor } from "./describe-tool-call.ts";
 import { PatchView } from "./patch-view.tsx";
 import { showHiddenCharacters } from "./show-hidden-characters.ts";
 import styles from "./tool-card.module.css";
@@ -88,7 +81,7 @@ export const ToolCard = memo(function ToolCard({ approval, ...answers }: ToolCar
           descriptor={descriptor}
         />
       )}
-      {toolName === organizeTool && status === "done" && output !== undefined && (
+      {toolName === toolNames.organizeFiles && status === "done" && output !== undefined && (
         <UndoMovesControl output={output} />
       )}
       {isOpen && <Body item={item} root={root} />}
@@ -135,7 +128,9 @@ function Tags({ item }: { readonly item: ToolItem }) {
       {status === "awaiting" && (
         <span className={joinClasses(styles.tag, styles.waiting)}>
           {t(
-            toolName === takeoverTool ? "panel.thread.tool.takeoverActive" : "panel.thread.awaitingApproval",
+            toolName === toolNames.requestUserTakeover
+              ? "panel.thread.tool.takeoverActive"
+              : "panel.thread.awaitingApproval",
           )}
         </span>
       )}

@@ -1,7 +1,7 @@
 /** Finds what the input of a tool call says. Models nest it in unexpected ways. */
 import { isRecord } from "../../../shared/is-record.ts";
 import type { ToolItem } from "../../../shared/threads/thread-items.ts";
-import { commandTools } from "../../../shared/threads/tool-names.ts";
+import { commandTools, toolNames } from "../../../shared/threads/tool-names.ts";
 
 const maxDepth = 4;
 
@@ -39,11 +39,11 @@ export function toolInputText(input: unknown, toolName = ""): string {
     const commands = collectInputStrings(input, ["command", "commands"]);
     if (commands.length > 0) return commands.map((command) => `$ ${command}`).join("\n");
   }
-  if (toolName === "computer_script") {
+  if (toolName === toolNames.computerScript) {
     const code = firstInputString(input, ["code"]);
     if (code) return code;
   }
-  const steps = toolName === "computer_act" && isRecord(input) ? input.steps : undefined;
+  const steps = toolName === toolNames.computerAct && isRecord(input) ? input.steps : undefined;
   if (Array.isArray(steps) && steps.length === 1) return JSON.stringify(steps[0], null, 2);
   return firstInputString(input, ["input", "patch"]) || (JSON.stringify(input, null, 2) ?? "");
 }

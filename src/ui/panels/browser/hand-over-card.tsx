@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { TakeoverRequest } from "../../../shared/system/browser.ts";
+import { toolNames } from "../../../shared/threads/tool-names.ts";
 import { AnswerButton } from "../../base/controls/answer-button.tsx";
 import { Button } from "../../base/controls/button.tsx";
 import { CheckIcon, HandIcon } from "../../base/controls/icons.tsx";
@@ -21,7 +22,8 @@ export function HandOverCard({
     host.state,
     ({ approvals }) =>
       approvals.findLast(
-        ({ toolName, threadId }) => toolName === "request_user_takeover" && threadId === takeover.threadId,
+        ({ toolName, threadId }) =>
+          toolName === toolNames.requestUserTakeover && threadId === takeover.threadId,
       )?.approvalId,
   );
   const [given, setGiven] = useState<{ readonly approvalId: string; readonly isDone: boolean }>();

@@ -1,6 +1,6 @@
 import { isRecord } from "../../../shared/is-record.ts";
 import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
-import { editTools } from "../../../shared/threads/tool-names.ts";
+import { editTools, toolNames } from "../../../shared/threads/tool-names.ts";
 import { AnswerButton } from "../../base/controls/answer-button.tsx";
 import { Button } from "../../base/controls/button.tsx";
 import { ShieldIcon, TrashIcon } from "../../base/controls/icons.tsx";
@@ -9,7 +9,6 @@ import { useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
 import { MarkdownView } from "../../conversation/markdown/markdown-view.tsx";
 import { CutText } from "../../conversation/tools/cut-text.tsx";
-import { planTool } from "../../conversation/tools/describe-tool-call.ts";
 import { PatchView } from "../../conversation/tools/patch-view.tsx";
 import { showHiddenCharacters, showWithoutGaps } from "../../conversation/tools/show-hidden-characters.ts";
 import { approvalDetail } from "./approval-detail.ts";
@@ -68,7 +67,7 @@ export function QuickApproval({
 
 function Detail({ request, root }: { readonly request: ApprovalRequest; readonly root: string | undefined }) {
   const { toolName, input } = request;
-  if (toolName === planTool && isRecord(input) && typeof input.plan === "string") {
+  if (toolName === toolNames.proposePlan && isRecord(input) && typeof input.plan === "string") {
     return <MarkdownView text={input.plan} />;
   }
   const text = approvalDetail(request);

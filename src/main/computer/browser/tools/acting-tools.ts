@@ -1,4 +1,5 @@
 import { firstPart } from "../../../../agent/tools/cut-text.ts";
+import { toolNames } from "../../../../shared/threads/tool-names.ts";
 import {
   captchaToolError,
   fieldContentNote,
@@ -141,7 +142,7 @@ export const actingTools: readonly BrowserToolDefinition[] = [
     },
   },
   {
-    name: "browser_evaluate",
+    name: toolNames.browserEvaluate,
     description:
       "Run JavaScript in the page (like the DevTools console) and return the JSON result. For inspecting or testing a web app you build; the user approves each call. Not for getting around site rules.",
     properties: { ...tabIdParam, code: { type: "string" } },

@@ -3,6 +3,7 @@ import { shorten } from "../../../../agent/tools/cut-text.ts";
 import { isRecord } from "../../../../shared/is-record.ts";
 import { commandsOfInput, quoteShellWord } from "../../../../shared/threads/command-lines.ts";
 import type { BuiltInCall } from "../../../../shared/threads/thread-items.ts";
+import { toolNames } from "../../../../shared/threads/tool-names.ts";
 
 /** All that an agent has said about one of its tool calls. Each message names only a part of it. */
 export interface AgentCall {
@@ -40,25 +41,26 @@ const isDeletion = (diff: Diff) => diff._meta?.kind === "delete";
 /** The call as the guard judges it. Undefined when no built-in tool does the same. */
 export function permissionCheckCall(call: AgentCall, cwd: string): BuiltInCall | undefined {
   const { kind } = call;
-  if (kind === "execute") return { toolName: "execute_command", input: { commands: commandsOf(call, cwd) } };
+  if (kind === "execute")
+    return { toolName: toolNames.executeCommand, input: { commands: commandsOf(call, cwd) } };
   const paths = pathsOf(call);
   if (paths.length === 0) return undefined;
-  if (kind === "read") return { toolName: "read_files", input: { paths } };
+  if (kind === "read") return { toolName: toolNames.readFiles, input: { paths } };
   if (kind !== "edit" && kind !== "delete" && kind !== "move") return undefined;
-  return { toolName: "apply_patch", input: paths.map((path) => patchHeader(call, path)).join("\n") };
+  return { toolName: toolNames.applyPatch, input: paths.map((path) => patchHeader(call, path)).join("\n") };
 }
 
 /** The call as the person is shown it when asked: the command, or the changed lines. */
 export function previewCall(call: AgentCall, cwd: string): BuiltInCall | undefined {
   const checked = permissionCheckCall(call, cwd);
-  if (checked?.toolName === "execute_command") return checked;
+  if (checked?.toolName === toolNames.executeCommand) return checked;
   // Without a diff, only the agent's own input says what will be written.
   if (!checked || call.diffs.length === 0) return undefined;
   const lines = pathsOf(call).flatMap((path) => [
     patchHeader(call, path),
     ...call.diffs.filter((diff) => diff.path === path).flatMap(changedLines),
   ]);
-  return { toolName: "apply_patch", input: lines.join("\n") };
+  return { toolName: toolNames.applyPatch, input: lines.join("\n") };
 }
 
 export function pathsOf({ rawInput, locations, diffs }: AgentCall): readonly string[] {

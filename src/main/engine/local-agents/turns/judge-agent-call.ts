@@ -3,6 +3,7 @@ import { isRecord } from "../../../../shared/is-record.ts";
 import type { AgentMode } from "../../../../shared/settings/preferences.ts";
 import { translate } from "../../../../shared/texts/translate.ts";
 import { commandsOfInput } from "../../../../shared/threads/command-lines.ts";
+import { toolNames } from "../../../../shared/threads/tool-names.ts";
 import { type Intent, toolCallIntents } from "../../../workspace/guard/checks/intents.ts";
 import { firstListedCommand } from "../../../workspace/guard/commands/command-lists.ts";
 import { decidePermission } from "../../../workspace/guard/guard.ts";
@@ -22,11 +23,13 @@ export async function judgeAgentCall(
   options: PermissionOptions,
 ): Promise<PermissionDecision> {
   const checked = permissionCheckCall(call, options.cwd);
-  const commands = commandsOfInput(checked?.toolName === "execute_command" ? checked.input : call.rawInput);
+  const commands = commandsOfInput(
+    checked?.toolName === toolNames.executeCommand ? checked.input : call.rawInput,
+  );
   const command = firstListedCommand(commands, options.blockList ?? []);
   if (command !== undefined) return denyFor("core.permissions.deny.blockedCommand", { command });
 
-  const intents: Intent[] = [...toolCallIntents("execute_command", { commands })];
+  const intents: Intent[] = [...toolCallIntents(toolNames.executeCommand, { commands })];
   if (kindOf(call) === "delete") intents.push("delete");
   const guards = intents.flatMap((intent) => options.guards?.[intent] ?? []);
   if (guards.some(({ level }) => level === "deny")) return denyFor("core.localAgents.deniedByRule");
@@ -54,8 +57,10 @@ async function findReadingRefusal(call: AgentCall, options: PermissionOptions) {
   const url = call.kind === "fetch" && isRecord(call.rawInput) ? call.rawInput.url : undefined;
   const paths = call.kind === "search" ? pathsOf(call) : [];
   const decisions = await Promise.all([
-    ...(typeof url === "string" ? [decidePermission("full", "fetch_web_content", { url }, options)] : []),
-    ...paths.map((path) => decidePermission("full", "search_codebase", { path }, options)),
+    ...(typeof url === "string"
+      ? [decidePermission("full", toolNames.fetchWebContent, { url }, options)]
+      : []),
+    ...paths.map((path) => decidePermission("full", toolNames.searchCodebase, { path }, options)),
   ]);
   return decisions.find(({ action }) => action === "deny");
 }

@@ -1,6 +1,6 @@
 import { isRecord } from "../../../../shared/is-record.ts";
 import { isMcpToolName } from "../../../../shared/settings/mcp-names.ts";
-import { commandTools, editTools, scriptTools } from "../../../../shared/threads/tool-names.ts";
+import { commandTools, editTools, scriptTools, toolNames } from "../../../../shared/threads/tool-names.ts";
 import { isAutoRunFile } from "../paths/special-files.ts";
 import { fullPath, isReallyInside } from "../place.ts";
 import type { GuardedCall } from "../tool-call.ts";
@@ -10,7 +10,7 @@ import { toolCallIntents } from "./intents.ts";
 
 /** Whether approving a plan covers this kind of call. */
 export function isSafeUnderPlan({ tool, input, commands, edited, place }: GuardedCall): boolean {
-  if (tool === "propose_plan" || scriptTools.has(tool) || isMcpToolName(tool)) return false;
+  if (tool === toolNames.proposePlan || scriptTools.has(tool) || isMcpToolName(tool)) return false;
   if (toolCallIntents(tool, input).includes("delete")) return false;
   if (commandTools.has(tool)) {
     return !commands.some(
@@ -25,9 +25,9 @@ export function isSafeUnderPlan({ tool, input, commands, edited, place }: Guarde
       isReallyInside(place.cwd, path, place.disk) && !isAutoRunFile(path, place);
     return edited.length > 0 && edited.every(isSafe);
   }
-  if (tool === "organize_files")
+  if (tool === toolNames.organizeFiles)
     return !targetsOfMoves(input).some((path) => isAutoRunFile(fullPath(path, place), place));
-  if (tool !== "computer_apps" && tool !== "open_on_computer") return true;
+  if (tool !== toolNames.computerApps && tool !== toolNames.openOnComputer) return true;
   const { open, app, target } = isRecord(input) ? input : {};
   return ![open, app, target].some((text) => typeof text === "string" && isTerminalApp(appNameIn(text)));
 }

@@ -1,7 +1,7 @@
 /** Checks for opening things on the computer and for controlling its programs. */
 import { extname } from "node:path";
 import type { PlainMessageKey } from "../../../../shared/texts/message-types.ts";
-import { computerTools } from "../../../../shared/threads/tool-names.ts";
+import { computerTools, toolNames } from "../../../../shared/threads/tool-names.ts";
 import { pathInAddress } from "../paths/file-address.ts";
 import { isProtected, sensitivePaths } from "../paths/guarded-paths.ts";
 import { executableExtensions, isExecutableFile } from "../paths/special-files.ts";
@@ -28,10 +28,10 @@ const withoutAppEnding = (name: string): string => name.replace(/\.app\/?$/i, ""
 
 export const openOnComputer: Check = (call) => {
   const { tool, fields, mode } = call;
-  if (tool === "open_on_computer")
+  if (tool === toolNames.openOnComputer)
     return judgeOpening(textOf(fields.target).trim(), textOf(fields.app).trim(), call);
   // The helper opens programs and files as well as apps.
-  const target = tool === "computer_apps" ? textOf(fields.open).trim() : "";
+  const target = tool === toolNames.computerApps ? textOf(fields.open).trim() : "";
   if (target === "") return undefined;
   const decision = judgeOpening(target, "", call);
   const opensTerminal =
@@ -90,10 +90,11 @@ export const computer: Check = (call) => {
   const { mode, tool, fields, input } = call;
   if (!computerTools.has(tool)) return undefined;
   // What it opens has been judged already.
-  if (tool === "computer_apps") return allow;
+  if (tool === toolNames.computerApps) return allow;
   if (mode !== "auto") return ask;
-  if (tool === "computer_action") return judgeAction(fields, call.place.platform === "darwin") ?? allow;
-  const steps = tool === "computer_act" ? stepsOf(input) : [];
+  if (tool === toolNames.computerAction)
+    return judgeAction(fields, call.place.platform === "darwin") ?? allow;
+  const steps = tool === toolNames.computerAct ? stepsOf(input) : [];
   const decisions = steps.flatMap((_, index) => judgeStep(steps, index, call) ?? []);
   // One answer covers all steps, so the reviewer or a plan may give it only if they may for each of them.
   return (

@@ -12,6 +12,7 @@ import {
   readTools,
   scriptTools,
   searchTools,
+  toolNames,
 } from "../../../../shared/threads/tool-names.ts";
 import { isReadOnlyCommand } from "../commands/read-only.ts";
 import { sensitivePaths } from "../paths/guarded-paths.ts";
@@ -32,18 +33,18 @@ export const fullAccess: Check = ({ mode }) =>
   mode === "full" ? allowFor("core.permissions.allow.fullAccess") : undefined;
 
 export const pageScripts: Check = (call) => {
-  if (call.tool !== "browser_evaluate") return undefined;
+  if (call.tool !== toolNames.browserEvaluate) return undefined;
   if (call.changesNothing) return denyFor("core.permissions.deny.scriptDisabledInMode");
   return fullAccess(call) ?? askFor("core.permissions.ask.runScript");
 };
 
 export const plans: Check = (call) => {
-  if (call.tool !== "propose_plan") return undefined;
+  if (call.tool !== toolNames.proposePlan) return undefined;
   return fullAccess(call) ?? (call.changesNothing ? allow : askFor("core.permissions.ask.plan"));
 };
 
 export const fileMoves: Check = (call) => {
-  if (call.tool !== "organize_files") return undefined;
+  if (call.tool !== toolNames.organizeFiles) return undefined;
   if (call.changesNothing) return denyFor("core.permissions.deny.planNoMutations");
   return fullAccess(call) ?? askFor("core.permissions.ask.organizeFiles");
 };
@@ -51,7 +52,7 @@ export const fileMoves: Check = (call) => {
 export const questionMode: Check = (call) => {
   const { mode, tool, read, commands, place } = call;
   if (mode !== "question") return undefined;
-  if (tool === "update_plan") return denyFor("core.permissions.deny.questionNoPlan");
+  if (tool === toolNames.updatePlan) return denyFor("core.permissions.deny.questionNoPlan");
   if (isMcpToolName(tool)) return denyFor("core.permissions.deny.questionNoMcp");
   if (freeTools.has(tool)) return allow;
   if (readTools.has(tool) || searchTools.has(tool)) {
@@ -111,7 +112,7 @@ export const reads: Check = (call) => {
 export const planMode: Check = ({ mode, tool }) => {
   if (mode !== "plan") return undefined;
   // Whatever a sub-agent wants to do is judged, too.
-  return tool === "spawn_agent" ? allow : denyFor("core.permissions.deny.planNoMutations");
+  return tool === toolNames.spawnAgent ? allow : denyFor("core.permissions.deny.planNoMutations");
 };
 
 export const scripts: Check = ({ mode, tool }) => {

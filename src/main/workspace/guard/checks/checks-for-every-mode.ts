@@ -6,7 +6,13 @@ import { matchBlockedSite } from "../../../../shared/system/blocked-sites.ts";
 import { translate } from "../../../../shared/texts/translate.ts";
 import { patchText } from "../../../../shared/threads/patch-text.ts";
 import { addressesToFetch } from "../../../../shared/threads/tool-input.ts";
-import { editTools, fetchTools, readTools, searchTools } from "../../../../shared/threads/tool-names.ts";
+import {
+  editTools,
+  fetchTools,
+  readTools,
+  searchTools,
+  toolNames,
+} from "../../../../shared/threads/tool-names.ts";
 import { firstListedCommand } from "../commands/command-lists.ts";
 import { type CriticalOperation, criticalDelete, maxDeletedFiles } from "../commands/critical-operations.ts";
 import { isReadOnlyCommand } from "../commands/read-only.ts";
@@ -31,7 +37,7 @@ import type { PermissionGuard } from "./rule-guards.ts";
 
 /** The person takes over the browser or the computer. */
 export const handOver: Check = ({ tool }) =>
-  tool === "request_user_takeover" ? askFor("core.permissions.ask.userTakeover") : undefined;
+  tool === toolNames.requestUserTakeover ? askFor("core.permissions.ask.userTakeover") : undefined;
 
 /** Applies the restrictions that the person wrote into rules and instructions. */
 export const personsRules: Check = (call) => {
@@ -116,7 +122,7 @@ function criticalOperationOf({ tool, input, commands, place }: GuardedCall): Cri
     // `grep "git clean" notes.txt` only looks for the words.
     if (operation && !isReadOnlyCommand(command.text, place)) return operation;
   }
-  if (tool === "computer_act") return criticalComputerStep(stepsOf(input));
+  if (tool === toolNames.computerAct) return criticalComputerStep(stepsOf(input));
   const count = editTools.has(tool) ? patchText(input).split("*** Delete File:").length - 1 : 0;
   return count > maxDeletedFiles ? { code: "many", count } : undefined;
 }
@@ -182,8 +188,9 @@ export const fetchLimits: Check = ({ tool, input, options }) => {
 };
 
 export const personOnlyApps: Check = ({ mode, tool, fields }) => {
-  if (tool !== "computer_act" && tool !== "computer_state" && tool !== "computer_script") return undefined;
-  const code = tool === "computer_script" ? fields.code : undefined;
+  if (tool !== toolNames.computerAct && tool !== toolNames.computerState && tool !== toolNames.computerScript)
+    return undefined;
+  const code = tool === toolNames.computerScript ? fields.code : undefined;
   const apps =
     typeof code === "string"
       ? Array.from(

@@ -2,7 +2,7 @@
 import { isRecord } from "../../../../shared/is-record.ts";
 import { commandsOfInput } from "../../../../shared/threads/command-lines.ts";
 import { patchText } from "../../../../shared/threads/patch-text.ts";
-import { commandTools, editTools } from "../../../../shared/threads/tool-names.ts";
+import { commandTools, editTools, toolNames } from "../../../../shared/threads/tool-names.ts";
 import { gitSubcommand } from "../commands/git-subcommand.ts";
 import { isInOnePart } from "../commands/in-order.ts";
 import { findProgram, programName, type ShellCommand } from "../shell/command-words.ts";
@@ -33,9 +33,9 @@ export function toolCallIntents(tool: string, input: unknown): readonly Intent[]
     }
   }
   if (editTools.has(tool) && patchDeletesFile(input)) found.push("delete");
-  if (tool === "computer_act" || (tool === "computer_action" && isRecord(input))) {
+  if (tool === toolNames.computerAct || (tool === toolNames.computerAction && isRecord(input))) {
     const app = isRecord(input) ? textOf(input.app) : "";
-    const steps = tool === "computer_act" ? stepsOf(input) : [input as ComputerStep];
+    const steps = tool === toolNames.computerAct ? stepsOf(input) : [input as ComputerStep];
     for (const index of steps.keys()) found.push(...stepIntents(app, steps, index));
   }
   return [...new Set(found)];

@@ -1,3 +1,4 @@
+import { toolNames } from "../../../../shared/threads/tool-names.ts";
 import { decidePermission } from "../guard.ts";
 import type { PermissionOptions } from "../permission.ts";
 import { isRiskyCommand } from "./risky-commands.ts";
@@ -15,7 +16,7 @@ export async function judgeAutomationCommand(
   command: string,
   options: PermissionOptions,
 ): Promise<AutomationVerdict> {
-  const { action, reason } = await decidePermission("auto", "execute_command", { command }, options);
+  const { action, reason } = await decidePermission("auto", toolNames.executeCommand, { command }, options);
   return action === "deny"
     ? { isAllowed: false, reason }
     : { isAllowed: true, isRisky: isRiskyCommand(command) };
