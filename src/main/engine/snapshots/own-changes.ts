@@ -92,6 +92,10 @@ async function listChanges(store: SnapshotStore, from: string, to: string): Prom
   return changes;
 }
 
+/** Whether a file's time lies in one of them. It has fractions of a millisecond, which the spans lack. */
+const isWithin = (spans: readonly Span[], time: number): boolean =>
+  spans.some(({ from, to }) => time >= from - tickMs && Math.floor(time) <= to);
+
 type Owner = "run" | "others" | "both";
 
 /** Tells whose the changes are, by when they were made. */
@@ -104,8 +108,6 @@ async function findOthers(
   const mayBeOwn = (name: string) => calls.some((call) => !isEdit(call)) || isNamed(name);
   const withoutTimes = (name: string): Owner => (mayBeOwn(name) ? "run" : "others");
   if (!others) return withoutTimes;
-  const isWithin = (spans: readonly Span[], time: number) =>
-    spans.some(({ from, to }) => time >= from - tickMs && time <= to);
   const isOwnTime = (time: number) => isWithin(calls, time) && !isWithin(others, time);
 
   const owners = new Map<string, Owner>();
@@ -158,7 +160,7 @@ async function hasOurClock(folder: string): Promise<boolean> {
     // This changes nothing but the time of the last change.
     await chmod(folder, mode & 0o7777);
     const { ctimeMs } = await stat(folder);
-    return ctimeMs >= from - tickMs && ctimeMs <= Date.now();
+    return isWithin([{ from, to: Date.now() }], ctimeMs);
   } catch {
     return false;
   }
