@@ -8,13 +8,16 @@ const usualSettleMs = 450;
 const margin = 6;
 
 const refusals = {
+  // Our own buttons and settings are the person's: click the target program, or hand over.
   point:
     "Bu nokta Tavrino'in kendi penceresinde. Ajan Tavrino'in onay düğmelerine, ayarlarına veya menülerine " +
     "tıklayamaz. Önce hedef uygulamanın penceresine tıklayın; Tavrino'te yapılması gereken bir adım varsa " +
     "request_user_takeover ile kullanıcıya bırakın.",
+  // Typing would go to our own window: click the target program first.
   keyboard:
     "Tavrino şu an öndeki uygulama; klavye girdisi Tavrino'in kendisine gider. Önce hedef uygulamanın " +
     "penceresine tıklayın (computer_action click), sonra yazın.",
+  // Our window came to the front: take a new screenshot, then go on.
   interrupted:
     "Tavrino'in penceresi öne geldi; işlem yarıda kesildi. Yeni bir ekran görüntüsü alıp devam edin.",
 };

@@ -36,6 +36,7 @@ export interface PersonRequestsOptions extends Pick<EngineParts, "browser" | "co
 /* What the agent reads after a refusal. Threads recognise these texts, so they are never translated. */
 const refusals = {
   timeout: "Onay zaman aşımına uğradı; işlem reddedildi.",
+  // Go on without this step if there is a way; otherwise explain and stop.
   handOver:
     "Kullanıcı bu adımı yapmadı. Görevi bu adım olmadan sürdürmenin bir yolu varsa onu dene; yoksa durumu kullanıcıya açıkla ve dur.",
   other: "Kullanıcı bu işlemi reddetti.",

@@ -42,6 +42,7 @@ export async function ingestAttachments(
   };
 }
 
+/** The person attached these files. Commands may process them where needed. */
 const introduction =
   "Kullanıcının eklediği dosyalar (yollar proje klasörüne göre; ses/video gibi dosyaları gerekirse komutlarla işleyebilirsin):";
 

@@ -11,6 +11,7 @@ import { costOfRequest } from "../usage/add-usage.ts";
 import { recordSideCall } from "../usage/record-side-call.ts";
 import { longestTranscript, shortenTranscript } from "./shorten-transcript.ts";
 
+/** Summarise the conversation: goal, decisions, files, results of commands and tests, and open steps. */
 const system =
   "Aşağıdaki kodlama ajanı konuşmasını bağlam sıkıştırma için özetle. Kullanıcının hedefini, alınan teknik kararları, değiştirilen/incelenen dosya yollarını, önemli komut/test sonuçlarını ve kalan açık adımları net maddelerle koru. Gereksiz tekrarları çıkar.";
 

@@ -100,6 +100,7 @@ async function introduce(
 }
 
 const ownInstructionsHead = "[Tavrino] Kullanıcının genel talimatları (her görev için geçerli):";
+/** The organisation's rules hold in every mode. Where the person's differ, the more careful one holds. */
 const organisationRulesHead =
   "[Tavrino] Kuruluşun kuralları (yönetici belirledi; her görevde ve her modda geçerli, tam erişimde de; kullanıcının kurallarıyla çelişirse daha dikkatli olanı uygula):";
 

@@ -20,6 +20,7 @@ const texts = {
 
 const maxDiffLength = 60_000;
 
+/** Report only real faults in this diff, with file, line, severity and remedy, as JSON and nothing else. */
 const task = [
   "Sen deneyimli bir kod inceleme uzmanısın. Aşağıdaki git diff değişikliklerini hata (bug), güvenlik açığı, yarış durumu, veri kaybı ve tutarlılık açısından incele.",
   "Yalnızca gerçek ve somut sorunları bildir; önemsiz biçimlendirme yorumları yazma. Sorun yoksa boş dizi döndür.",

@@ -22,6 +22,7 @@ export const handOverTool: AgentTool = defineTool({
     kind: z.enum(["captcha", "login", "payment", "confirm", "other"]).optional(),
   }),
   execute: async () =>
+    // The person has done the step: look at the page again before going on.
     "Kullanıcı devraldığı adımı tamamladı ve kontrolü geri verdi. Devam etmeden önce browser_snapshot ile " +
     "sayfanın güncel durumuna bak.",
 });
