@@ -83,7 +83,7 @@ export function browserFlags(options: BrowserOptions, machine: Machine): string[
     `--class=${options.applicationName}`,
     // Pages load only what we serve. A separate network process would slow start-up by 5%.
     "--enable-features=NetworkServiceInProcess2",
-    // Despite the other flags, the browser resolves its vendor's hosts while idle. Loopback stays open for
+    // Despite the other flags, Chromium 150 resolves its vendor's hosts while idle. Loopback stays open for
     // the development server.
     "--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1, EXCLUDE ::1",
   ];

@@ -336,8 +336,8 @@ export class ChromiumWindow implements DesktopWindow, PageListener {
   }
 
   /**
-   * A new window can have keyboard focus briefly before it is hidden. If the browser misses that blur, it
-   * reports no focus event later.
+   * A new window can have keyboard focus briefly before it is hidden. If the browser misses that blur, as
+   * Chromium 150 can, it reports no focus event later.
    */
   private async activate(frame: WindowFrame): Promise<void> {
     const hasKeyboard = await frame.activate();

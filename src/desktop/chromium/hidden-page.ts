@@ -19,7 +19,7 @@ export async function openHiddenPage({ pipe, ended }: BrowserProcess, html: stri
   let targetId: string | undefined;
   void gone.then(async () => {
     messages.clear();
-    // A context that is disposed of while it has a page crashes the whole browser a minute later.
+    // A context that is disposed of while it has a page crashes all of Chromium 150 a minute later.
     if (targetId) await browser.send("Target.closeTarget", { targetId }).catch(ignoreRefusal);
     browser.post("Target.disposeBrowserContext", { browserContextId });
   });

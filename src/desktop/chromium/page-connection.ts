@@ -201,7 +201,7 @@ export class PageConnection {
   }
 
   /**
-   * Some keys start an input method composition before the page sees them: with Ctrl+Shift+U, GTK waits for a
+   * Some keys start an input method composition before the page sees them: with Ctrl+Shift+U, GTK 3 waits for a
    * character code.
    */
   cancelInput(): void {

@@ -106,7 +106,8 @@ export class WindowFrame {
   }
 
   /**
-   * Under some window managers the browser misses that a restored window has focus again, and ignores typing.
+   * Under some window managers the browser misses that a restored window has focus again, and ignores typing:
+   * Chromium 150 does under Openbox 3.6.
    */
   noticeKeyboard(): void {
     void this.enqueue(async () => {

@@ -171,7 +171,7 @@ export class X11Window implements SystemWindow {
 
   private async withdraw(): Promise<void> {
     const { client, root } = this.display;
-    // Browsers miss the focus loss of an unmapped window, so the focus is moved away first.
+    // Chromium 150 misses the focus loss of an unmapped window, so the focus is moved away first.
     if (await this.hasKeyboard()) client.SetInputFocus(root, 0);
     client.UnmapWindow(this.id);
     // A minimised window is unmapped already. This event withdraws it from the task bar too.

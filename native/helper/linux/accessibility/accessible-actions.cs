@@ -16,8 +16,8 @@ namespace Tavrino
         }
 
         /// <summary>
-        /// In GTK 3 and Qt an action that opens a modal dialog is answered only when the dialog is closed, and one in
-        /// a menu leaves the menu open. A real click does neither.
+        /// In GTK 3.24 and Qt 5.15 an action that opens a modal dialog is answered only when the dialog is closed, and
+        /// one in a menu leaves the menu open. A real click does neither.
         /// </summary>
         public override void Invoke()
         {
@@ -56,7 +56,7 @@ namespace Tavrino
             Func<int, int> inCodePoints = offset => offset - text.Take(offset).Count(char.IsLowSurrogate);
             int from = inCodePoints(start), to = inCodePoints(end);
             if (from == to) return;
-            // GTK 4 only clears the selection when it is told to change it.
+            // GTK 4.8 only clears the selection when it is told to change it.
             if (HasSelection() && node.App.IsGtk4) node.Do("Text.RemoveSelection", 0);
             Require(HasSelection() ? node.Do("Text.SetSelection", 0, from, to) : AddSelection(from, to));
         }
@@ -74,7 +74,7 @@ namespace Tavrino
             }
             catch (TimeoutException)
             {
-                // Early versions of GTK 4 select the text, but never reply.
+                // GTK 4.8 selects the text, but never replies.
                 if (!node.App.IsGtk4) throw;
                 return HasSelection();
             }

@@ -115,7 +115,7 @@ namespace Tavrino
             return Has(AccessibleRole.TableCell) && IsInside(AccessibleRole.TableCell);
         }
 
-        /// <summary>GTK calls no tab sensitive.</summary>
+        /// <summary>GTK 3.24 calls no tab sensitive.</summary>
         bool IsEnabled()
         {
             return node.Is(State.Sensitive) || (node.App.IsGtk3 && Has(AccessibleRole.PageTab));

@@ -166,7 +166,7 @@ namespace Tavrino
             }
         }
 
-        /// <summary>GTK 4 reports only its windows as showing.</summary>
+        /// <summary>GTK 4.8 reports only its windows as showing.</summary>
         public bool IsShowing
         {
             get
@@ -274,7 +274,7 @@ namespace Tavrino
             return (int)state / 32 < words.Count && ((int)words[(int)state / 32] >> (int)state % 32 & 1) != 0;
         }
 
-        /// <summary>Early versions use the class where there is no name, and read out the label of a button twice.</summary>
+        /// <summary>GTK 4.8 uses the class where there is no name, and reads out the label of a button twice.</summary>
         static string NameInGtk4(string name)
         {
             return Regex.IsMatch(name, "^(Gtk|Adw)[A-Z][A-Za-z]+$") ? "" : Regex.Replace(name, @"^(.+) \1$", "$1");

@@ -172,7 +172,7 @@ namespace Tavrino
             return width > 0 ? Math.Max(1, Math.Round(BoxOf(frame).Width / width)) : 1;
         }
 
-        /// <summary>GTK 4 leaves out the window's own shadow.</summary>
+        /// <summary>GTK 4.8 leaves out the window's own shadow.</summary>
         System.Drawing.Rectangle BoxOf(Accessible frame)
         {
             return frame.App.IsGtk4 ? ManagedWindows.VisibleBox(Handle) : ManagedWindows.OuterBox(Handle);

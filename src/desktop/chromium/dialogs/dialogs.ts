@@ -66,7 +66,7 @@ export class DialogKind {
   ask(options: DialogOptions): Promise<unknown> {
     const { title, width, height } = options;
     const parent = this.shell.findWindow(options.window);
-    // Some window managers hide the dialogs of a window with it.
+    // Some window managers, such as Openbox 3.6, hide the dialogs of a window with it.
     if (parent?.isMinimised) parent.restore();
     const dialog = this.shell.createDialog(
       {
@@ -125,8 +125,8 @@ function runDialog(
   program: (page: DialogPage, create: typeof createElement) => void,
   create: typeof createElement,
 ): void {
-  // A browser that misses a key-up treats that key's next press as a repeat, so the dialog stays open until
-  // the key is released.
+  // Chromium 150 treats the next press of a key as a repeat if it has missed the key-up, so the dialog stays
+  // open until the key is released.
   let isKeyDown = false;
   let leave: (() => void) | undefined;
   const onKey = ({ type }: Event) => {

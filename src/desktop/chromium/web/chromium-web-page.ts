@@ -311,7 +311,7 @@ export class ChromiumWebPage implements WebPage {
 
   /** Also for when the browser has put the page back to the size of its own invisible window. */
   applySize(): void {
-    // For a crashed page this command would crash the whole browser.
+    // For a crashed page this command would crash all of Chromium 150.
     if (this.connection?.target.failure === "crashed" || this.captureCount > 0) return;
     const { device } = this;
     const { width, height } = this.shownSize;

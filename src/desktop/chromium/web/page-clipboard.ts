@@ -77,7 +77,7 @@ export class PageClipboard {
       session.post("Page.close");
     });
     session.post("Runtime.runIfWaitingForDebugger");
-    // Awaited: still pending during a navigation, this command crashes the page.
+    // Awaited: still pending during a navigation, this command crashes the page in Chromium 150.
     await session.send("Emulation.setFocusEmulationEnabled", { enabled: true });
     this.helperId = (await session.send("Target.getTargetInfo")).targetInfo.targetId;
     await this.browser.send("Browser.grantPermissions", {

@@ -85,7 +85,7 @@ export class WebBrowser {
     const connection = await this.createTarget((sessionId, targetId) =>
       this.attach(page, sessionId, targetId),
     );
-    // A navigation that overtakes the page's set-up crashes its process.
+    // In Chromium 150 a navigation that overtakes the page's set-up crashes its process.
     await connection.target.session.send("Runtime.evaluate", { expression: "0" });
     return connection;
   }
@@ -97,7 +97,7 @@ export class WebBrowser {
       const { sessionId } = await this.session.send("Target.attachToTarget", { targetId, flatten: true });
       return this.attach(tools, sessionId, targetId).target;
     };
-    // Asked any earlier, the browser returns the tools that are closing.
+    // Asked any earlier, Chromium 150 returns the tools that are closing.
     const attached = Promise.resolve(this.toolsClosed.get(target)).then(attachTools);
     const closed = attached.then((opened) => Promise.race([opened.closed, this.process.pipe.closed]));
     this.toolsClosed.set(target, Promise.allSettled([closed]));

@@ -24,12 +24,12 @@ export function webFlags(
     // Unbranded builds otherwise switch on every experiment, which slows their start.
     "--disable-field-trial-config",
     // The first: a screenshot waits for one new frame, instead of forcing a redraw first. The second: without it a
-    // frame that redirects to a blocked scheme crashes the whole browser.
+    // frame that redirects to a blocked scheme crashes all of Chromium 150.
     "--enable-features=CDPScreenshotNewSurface,IsolateSubframeErrorPages",
     `--screen-info={${Math.round(width * scale)}x${Math.round(height * scale)}}`,
     // An emulated scale factor does not make pictures any sharper; only this one does.
     `--force-device-scale-factor=${scale}`,
-    // As a flag, because the protocol's override drops the client hints.
+    // As a flag, because the protocol's override drops the client hints in Chromium 150.
     `--user-agent=${userAgent}`,
     "--disable-blink-features=AutomationControlled",
     // Without a mouse of its own the browser would tell pages that nobody can hover.

@@ -1,4 +1,4 @@
-/** The browser's time for this grows with the square of the lines: 3,000 take half a minute. */
+/** Chromium 150's time for this grows with the square of the lines: 3,000 take half a minute. */
 const mostTypedLines = 100;
 
 /**

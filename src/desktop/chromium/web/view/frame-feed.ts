@@ -58,7 +58,7 @@ export class FrameFeed {
     if (session !== this.pictured) this.publish(noFrame);
     this.pictured = session;
     this.unsubscribe = session.on("Page.screencastFrame", ({ data, metadata, sessionId }) => {
-      // At once: with a late acknowledgement the last frame of a change can be lost.
+      // At once: with a late acknowledgement Chromium 150 can lose the last frame of a change.
       session.post("Page.screencastFrameAck", { sessionId });
       if (!isAbout(size, { width: metadata.deviceWidth, height: metadata.deviceHeight }))
         source.onWrongSize();
@@ -87,7 +87,7 @@ export class FrameFeed {
     }).catch(ignoreRefusal);
   }
 
-  /** The browser drops frames around a resize, and a page that stands still never sends another by itself. */
+  /** Chromium 150 drops frames around a resize, and a page that stands still never sends another by itself. */
   private scheduleRestart(source: FrameSource, waitMs: number): void {
     this.restartTimer ??= setTimeout(() => {
       this.restartTimer = undefined;
