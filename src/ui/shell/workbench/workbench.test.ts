@@ -363,14 +363,18 @@ test("a comparison that is shown leaves none of its tasks unread", async () => {
   expect(state().unreadDone.size).toBe(0);
 });
 
-test("a task that another window deleted does not come back, and its tab closes", async () => {
-  const { workbench, push, keys, state } = open();
-  await expect.poll(() => state().summaries).toHaveLength(2);
+test("a task or comparison that another window deleted does not come back, and its tab closes", async () => {
+  const compared = summary("c", { raceGroup: "race" });
+  const { workbench, push, keys, state } = open(null, [summary("a"), summary("b"), compared]);
+  await expect.poll(() => state().summaries).toHaveLength(3);
+  workbench.tabs.openRace("race");
   for (const id of ["a", "b"]) workbench.tabs.openThread(id);
   push({ type: "thread", state: thread("a") });
   push({ type: "threads", threads: [summary("b")] });
   push({ type: "thread", state: thread("b") });
   expect(state().summaries.map(({ id }) => id)).toEqual(["b"]);
+  expect(keys()).toEqual(["thread:b"]);
+  workbench.tabs.reopenClosedTab();
   expect(keys()).toEqual(["thread:b"]);
 });
 
