@@ -48,16 +48,17 @@ export function createMenuBar(choose: (id: number) => void): MenuBar {
     [role=menu] {
       inset: auto; box-sizing: border-box; margin: 0; min-width: 232px; max-height: calc(100vh - ${height + 8}px);
       padding: 5px; overflow: auto;
-      border: 1px solid var(--line); border-radius: 9px; outline: none; background: var(--raised); color: var(--strong);
+      border: 1px solid var(--line); border-radius: 12px; outline: none; background: var(--raised); color: var(--strong);
+      font-size: 13px;
       box-shadow: 0 8px 28px rgb(0 0 0 / 18%);
     }
     [role=menu] button {
-      display: flex; justify-content: space-between; gap: 32px; align-items: center; width: 100%; height: 26px;
-      padding: 0 10px; border-radius: 5px; white-space: nowrap;
+      display: flex; justify-content: space-between; gap: 32px; align-items: center; width: 100%; height: 28px;
+      padding: 0 9px; border-radius: 6px; white-space: nowrap;
     }
     [role=menu] button:focus { background: var(--hover); }
     [role=menu] button:disabled { opacity: 0.45; }
-    kbd { color: var(--text); font: inherit; }
+    kbd { color: var(--text); font: inherit; font-size: 12px; }
     hr { height: 1px; margin: 5px 10px; border: 0; background: var(--line); }
   `;
 
