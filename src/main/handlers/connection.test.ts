@@ -17,8 +17,8 @@ beforeEach(async () => {
 });
 afterEach(() => gateway.close());
 
-async function open(keychain = "one") {
-  settings = await openTestStore({ keychain });
+async function open(keychain = "one", userData?: string) {
+  settings = await openTestStore({ keychain, userData });
   models = new GatewayModels(settings);
   const access = (): GatewayAccess => ({
     gatewayUrl: settings.gatewayUrl(),
@@ -109,4 +109,8 @@ test("signing out removes the key here whatever the gateway says", async () => {
   expect([settings.apiKey(), models.current()]).toEqual([null, []]);
   expect(await signingOut).toMatchObject({ revoke: "failed", settings: { hasKey: false } });
   expect(await handlers.signOut()).toMatchObject({ revoke: "revoked" });
+
+  await save(gateway.url, gateway.key);
+  await open("", settings.userDataDir());
+  expect(await handlers.signOut()).toMatchObject({ revoke: "failed", settings: { hasKey: false } });
 });

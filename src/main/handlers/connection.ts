@@ -79,7 +79,8 @@ export const connectionHandlers = ({
 
   async signOut() {
     const access = accessInUse(settings);
-    const revoking = access ? signOutDesktop(access) : "revoked";
+    // Without the keychain nobody can tell the gateway which key it is, so it stays valid there.
+    const revoking = access ? signOutDesktop(access) : settings.hasKey() ? "failed" : "revoked";
     // The key is removed locally whatever the gateway responds, and before the person can enter another one.
     models.replace([]);
     await settings.clearKey();
