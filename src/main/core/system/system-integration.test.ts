@@ -132,6 +132,15 @@ test("a system-wide shortcut that can't be had leaves the present one", async ()
   state.shortcuts.get("Alt+Space")?.();
   expect(state.opened).toEqual([undefined, "quick"]);
   expect(system.shortcutStatus()).toEqual({ global: null, quick: null });
+
+  // A key moves from the quick chat to the window, and back.
+  await change({ globalShortcut: "Alt+Space" });
+  expect(system.shortcutStatus()).toMatchObject({ global: null, quick: { kept: null } });
+  state.shortcuts.get("Alt+Space")?.();
+  await change({ globalShortcut: "off" });
+  state.shortcuts.get("Alt+Space")?.();
+  expect(state.opened).toEqual([undefined, "quick", undefined, "quick"]);
+  expect(system.shortcutStatus()).toEqual({ global: null, quick: null });
   expect(await readLog()).toContain("quick-shortcut failed Alt+Space (same_as_global_shortcut)");
   system.dispose();
   expect(state.shortcuts.size).toBe(0);

@@ -62,6 +62,8 @@ export class SystemShortcuts {
   async apply(globalShortcut: string, quickChatShortcut: string): Promise<void> {
     const earlier = Promise.allSettled([this.latest]);
     const change = earlier.then(async () => {
+      // The system takes it for that of another application as long as the quick chat has it.
+      if (this.active.quick === globalShortcut) await this.change("quick", off, off);
       await this.change("global", globalShortcut, off);
       await this.change("quick", quickChatShortcut, globalShortcut);
     });
