@@ -93,6 +93,9 @@ test("a task that a crash cut off is at rest, and its queue waits for the person
   const userData = `${settings.userData}-of-a-crash`;
   await mkdir(join(userData, "threads"), { recursive: true });
   await writeFile(join(userData, "threads", `${threadId}.json`), JSON.stringify(running));
+  // Earlier versions could leave a step open in a task that had ended.
+  const old = { ...running, summary: { ...running.summary, id: "old" }, finishedAt: 5 };
+  await writeFile(join(userData, "threads/old.json"), JSON.stringify(old));
 
   const { engine } = await openTestEngine({ userData, gateway });
   const thread = await engine.getThread(threadId);
@@ -104,6 +107,9 @@ test("a task that a crash cut off is at rest, and its queue waits for the person
     "notice The app was closed.",
   ]);
   expect(thread?.finishedAt).toBeDefined();
+  const ended = await engine.getThread("old");
+  expect(ended && linesOf(ended)).toEqual(["user Do it", "assistant Now", "tool run_commands error"]);
+  expect(ended?.finishedAt).toBe(5);
 });
 
 test("a task keeps only the sessions that something leads back to", async () => {

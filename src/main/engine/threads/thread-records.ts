@@ -230,10 +230,11 @@ function afterRestart(stored: ThreadState): ThreadState {
   const { queue = [], items, startedAt, finishedAt, summary } = stored;
   const lastMessage = items.findLast((item) => item.kind === "user" && !item.steered);
   const wasCutOff = startedAt !== undefined && finishedAt === undefined;
-  const closed = wasCutOff && closeRun(stored, lastMessage?.id, summary.updatedAt);
-  const state = closed
+  // Files of earlier versions hold open steps in tasks that have ended, or no times at all.
+  const closed = closeRun(stored, wasCutOff ? lastMessage?.id : undefined, summary.updatedAt);
+  const state = wasCutOff
     ? { ...stored, ...closed, items: [...closed.items, closingNotice(lastMessage?.id)] }
-    : stored;
+    : { ...stored, ...closed, finishedAt };
   return {
     ...state,
     ...(queue.length > 0 && {
