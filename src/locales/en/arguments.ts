@@ -102,7 +102,7 @@ export interface MessageArguments {
   "core.fsops.unreadableName": { path: Text };
   "core.gateway.accountFetchFailed": { status: Text };
   "core.gateway.modelsFetchFailed": { status: Text };
-  "core.gateway.notFoundAtUrl": { url: Text };
+  "core.gateway.notFoundAtUrl": { url: Text; status: Text };
   "core.gateway.usageFetchFailed": { status: Text };
   "core.git.errors.subcommandFailed": { subcommand: Text };
   "core.git.errors.worktreeApplyFailed": { detail: Text };
@@ -276,6 +276,7 @@ export interface MessageArguments {
   "settings.data.disk.cleanedToast": { count: number };
   "settings.data.disk.cleanScreens": { size: Text };
   "settings.data.transfer.importedToast": { applied: number; projects: number; profiles: number };
+  "settings.data.transfer.skipped.note": { settings: Text };
   "settings.editor.tabSize.spaces": { count: Text };
   "settings.hooks.enableAria": { event: Text };
   "settings.hooks.projectPrefix": { name: Text };

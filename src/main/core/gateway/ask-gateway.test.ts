@@ -88,7 +88,7 @@ test.each<[keyof typeof ask, Reply, string]>([
   ["models", { status: 401 }, "API key is invalid or has been revoked."],
   ["models", { status: 404 }, "No Tavrino server was found at http://127.0.0.1"],
   ["models", { status: 503 }, "Failed to fetch gateway model list (HTTP 503)."],
-  ["models", { status: 200, body: "<p>Sign in to this network</p>" }, "gateway model list (HTTP 200)."],
+  ["models", { status: 200, body: "<p>Sign in to this network</p>" }, "No Tavrino server was found at http"],
   ["account", { status: 401 }, "API key is invalid or has been revoked."],
   [
     "account",

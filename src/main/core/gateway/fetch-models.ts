@@ -7,7 +7,10 @@ import { askGateway, type GatewayAccess, type NetworkOptions, toNumber } from ".
 export async function fetchModels(access: GatewayAccess, options: NetworkOptions): Promise<readonly Model[]> {
   const { status, isOk, body } = await askGateway(access, "/api/v1/models?include=auto", options);
   if (status === 401) throw new Error(translate("core.gateway.invalidApiKey"));
-  if (status === 404) throw new Error(translate("core.gateway.notFoundAtUrl", { url: access.gatewayUrl }));
+  // Any other web site answers with a page.
+  if (status === 404 || (isOk && !isRecord(body))) {
+    throw new Error(translate("core.gateway.notFoundAtUrl", { url: access.gatewayUrl, status }));
+  }
   if (!isOk || !isRecord(body)) throw new Error(translate("core.gateway.modelsFetchFailed", { status }));
   return Array.isArray(body.data) ? body.data.flatMap((entry) => readModel(entry) ?? []) : [];
 }
