@@ -299,6 +299,7 @@ test("exported settings come back, except what the organisation has locked, and 
   await settings.getByRole("tab", { name: "Data & Privacy" }).press("Enter");
   await button(settings, "Import").press("Enter");
   await page.getByText("Imported: 1 preference, 0 projects, 0 profiles.").waitFor();
+  await settings.getByText("Not imported, so check these on this computer: Global instructions").waitFor();
   await expect.poll(() => hasFocus(button(settings, "Import"))).toBe(true);
   expect(await stored(page)).toMatchObject({ editorTabSize: 8, dailyLimitUsd: 50 });
   expect((await store(page, { dailyLimitUsd: 1 })).dailyLimitUsd).toBe(50);

@@ -37,9 +37,7 @@ test("settings go to another computer without what loosens or runs anything", as
 
   const { settings: other, answer } = await importInto(folder, path);
   expect(answer).toMatchObject({ applied: 1, projects: 1, profiles: 1, path });
-  expect(answer.skipped).toEqual(
-    expect.arrayContaining(["mode", "projectInstructions", "projectEnvironment"]),
-  );
+  expect(answer.skipped).toEqual(["mode", "projectInstructions", "projectEnvironment"]);
   expect(other.prefs()).toMatchObject({ theme: "dark", mode: "auto" });
   expect(other.projects()).toEqual([{ path: project, name: "Shop" }]);
 });
@@ -60,7 +58,7 @@ test("an imported list adds no folder that holds more than a project", async () 
   const projects = ["/", folder, `${folder}/link`, `${folder}/.ssh`, `${folder}/file`, `${folder}/gone`, "a"];
   const file = { orvaneSettings: 1, projects: projects.map((each) => ({ path: each })) };
   await writeFile(path, JSON.stringify(file));
-  expect((await importInto(folder, path)).answer).toMatchObject({ projects: 0, skipped: [] });
+  expect((await importInto(folder, path)).answer).toMatchObject({ projects: 0, skipped: ["projects"] });
 });
 
 test.each([

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import {
   defaultPreferences,
+  importablePrefs,
   loadPreferences,
   type PreferenceKey,
   pickPreferences,
-  splitImportedPrefs,
   validatePreference,
   validatePrefs,
 } from "./preferences.ts";
@@ -51,10 +51,13 @@ test("a bad value in a stored file falls back to its default and costs nothing e
 });
 
 test("an imported file changes looks but nothing that loosens safety", () => {
-  expect(splitImportedPrefs({ mode: "plan", theme: "dark", auditLog: 1 })).toEqual({
-    apply: { theme: "dark" },
-    skipped: ["mode"],
+  const shortcuts = { "new-tab": "F5", "quick-chat": "F2", "make-coffee": "F6" };
+  const imported = { mode: "plan", theme: "dark", auditLog: 1, shortcuts };
+  expect(importablePrefs(imported, { platform: "linux", current: {} })).toEqual({
+    theme: "dark",
+    shortcuts: { "new-tab": "F5" },
   });
+  expect(importablePrefs([], { platform: "linux", current: {} })).toEqual({});
 });
 
 test("only preferences are picked out of the settings", () => {

@@ -2,7 +2,12 @@ import { isRecord } from "../is-record.ts";
 import { defaultIgnorePatterns } from "../projects/ignore-patterns.ts";
 import { isLocalAgent } from "../system/local-agent-catalog.ts";
 import { supportedLocales, systemLocaleChoice } from "../texts/locales.ts";
-import { type ShortcutCheck, type ShortcutOverrides, validateShortcutMap } from "./shortcuts.ts";
+import {
+  keepUsableShortcuts,
+  type ShortcutCheck,
+  type ShortcutOverrides,
+  validateShortcutMap,
+} from "./shortcuts.ts";
 import { zoom } from "./zoom.ts";
 
 /** What an agent may do on its own, from the most careful mode to the freest. */
@@ -307,18 +312,11 @@ export function pickPreferences(settings: Preferences): Preferences {
   return Object.fromEntries(keys.map((key) => [key, settings[key]])) as unknown as Preferences;
 }
 
-/** What an imported settings file may change, and the names of the valid preferences that it may not. */
-export function splitImportedPrefs(
-  imported: unknown,
-  shortcutCheck?: ShortcutCheck,
-): {
-  readonly apply: Partial<Preferences>;
-  readonly skipped: readonly PreferenceKey[];
-} {
-  const valid = validatePrefs(imported, shortcutCheck);
-  const keys = preferenceKeys.filter((key) => key in valid);
-  const apply = Object.fromEntries(
-    keys.filter((key) => !preferenceSchema[key].isOwn).map((key) => [key, valid[key]]),
-  );
-  return { apply, skipped: keys.filter((key) => preferenceSchema[key].isOwn) };
+/** What an imported settings file may change. */
+export function importablePrefs(imported: unknown, shortcutCheck: ShortcutCheck): Partial<Preferences> {
+  const given = isRecord(imported) ? imported : {};
+  const shortcuts = keepUsableShortcuts(given.shortcuts, shortcutCheck);
+  const valid = validatePrefs({ ...given, ...("shortcuts" in given && { shortcuts }) }, shortcutCheck);
+  const keys = preferenceKeys.filter((key) => key in valid && !preferenceSchema[key].isOwn);
+  return Object.fromEntries(keys.map((key) => [key, valid[key]]));
 }

@@ -218,28 +218,47 @@ export interface ShortcutCheck {
  */
 export function validateShortcutMap(value: unknown, check?: ShortcutCheck): ShortcutOverrides | undefined {
   const overrides = readOverrides(value);
-  if (!overrides) return undefined;
+  const isValid = overrides && findRefusedOverride(overrides, check) === undefined;
+  return isValid ? pruneShortcutMap(overrides) : undefined;
+}
+
+/** For a map from another computer: leaves out only the shortcuts that can't be used here. */
+export function keepUsableShortcuts(value: unknown, check: ShortcutCheck): ShortcutOverrides {
+  const overrides = new Map(Object.entries(isRecord(value) ? value : {}).filter(isValidOverride));
+  for (;;) {
+    const usable: ShortcutOverrides = Object.fromEntries(overrides);
+    const refused = findRefusedOverride(usable, check);
+    if (refused === undefined || !overrides.delete(refused)) return pruneShortcutMap(usable);
+  }
+}
+
+/** Returns a command whose shortcut is reserved, or used twice. */
+function findRefusedOverride(
+  overrides: ShortcutOverrides,
+  check: ShortcutCheck | undefined,
+): ShortcutCommandId | undefined {
   const platform = check?.platform ?? "darwin";
   const reservedKeys = new Set(reservedAccelerators.map((row) => pressedKeys(row.accelerator, platform)));
-  const changedByKeys = new Map<string, boolean>();
+  const earlierByKeys = new Map<string, { readonly id: ShortcutCommandId; readonly isChanged: boolean }>();
   for (const { id } of shortcutCommands) {
     const shortcut = effectiveShortcut(id, overrides);
     const keys = pressedKeys(shortcut, platform);
     if (keys === undefined) continue;
     const isChanged = !check || effectiveShortcut(id, check.current) !== shortcut;
-    if (isChanged && Object.hasOwn(overrides, id) && reservedKeys.has(keys)) return undefined;
-    const isEarlierChanged = changedByKeys.get(keys);
-    if (isEarlierChanged !== undefined && (isChanged || isEarlierChanged)) return undefined;
-    changedByKeys.set(keys, isChanged);
+    const isOverridden = Object.hasOwn(overrides, id);
+    if (isChanged && isOverridden && reservedKeys.has(keys)) return id;
+    const earlier = earlierByKeys.get(keys);
+    if (earlier && (isChanged || earlier.isChanged)) return isOverridden ? id : earlier.id;
+    earlierByKeys.set(keys, { id, isChanged });
   }
-  return pruneShortcutMap(overrides);
+  return undefined;
 }
 
 function readOverrides(value: unknown): ShortcutOverrides | undefined {
   if (!isRecord(value)) return undefined;
   const entries = Object.entries(value);
-  const isValid = entries.every(
-    ([id, shortcut]) => isShortcutCommandId(id) && (shortcut === "" || parseAccelerator(shortcut)),
-  );
-  return isValid ? Object.fromEntries(entries) : undefined;
+  return entries.every(isValidOverride) ? Object.fromEntries(entries) : undefined;
 }
+
+const isValidOverride = (entry: [string, unknown]): entry is [ShortcutCommandId, string] =>
+  isShortcutCommandId(entry[0]) && (entry[1] === "" || parseAccelerator(entry[1]) !== undefined);

@@ -12,6 +12,9 @@ export interface SettingsExportFile {
   readonly profiles: readonly { readonly name: string; readonly gatewayUrl: string }[];
 }
 
+/** `projects` stands for those whose folder isn't here. */
+export type SkippedSetting = PreferenceKey | "projects" | "projectInstructions" | "projectEnvironment";
+
 export interface SettingsImportResult {
   /** How many preferences changed, and how many projects and profiles came in. */
   readonly applied: number;
@@ -20,6 +23,6 @@ export interface SettingsImportResult {
   readonly settings: PublicSettings;
   /** Empty when the person cancelled. */
   readonly path: string;
-  /** What was left out; absent when the person cancelled. */
-  readonly skipped?: readonly (PreferenceKey | "projectInstructions" | "projectEnvironment")[];
+  /** What was left out and differs here; absent when the person cancelled. */
+  readonly skipped?: readonly SkippedSetting[];
 }

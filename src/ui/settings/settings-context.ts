@@ -40,6 +40,8 @@ export interface SettingsContextValue {
   openThread(threadId: string): void;
   openFile(root: string, path: string): void;
   openSection(section: SectionId): void;
+  /** The title of a row, by its id. */
+  titleOf(entryId: string): string | undefined;
   toast(tone: "ok" | "warn" | "error", text: string): void;
 }
 

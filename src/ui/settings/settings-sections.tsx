@@ -54,7 +54,15 @@ export function SettingsSections(props: SettingsSectionsProps) {
     },
     [setRequested],
   );
-  const context = useRowContext(props, openSection);
+  const latestSections = useRef(sections);
+  useLayoutEffect(() => {
+    latestSections.current = sections;
+  });
+  const titleOf = useCallback((entryId: string) => {
+    const entries = latestSections.current.flatMap((each) => each.entries);
+    return entries.find(({ id }) => id === entryId)?.title;
+  }, []);
+  const context = useRowContext(props, openSection, titleOf);
 
   const found = findEntries(sections, query);
   const current = found.find(({ section }) => section === requested) ?? found[0];
@@ -115,7 +123,8 @@ export function SettingsSections(props: SettingsSectionsProps) {
 
 function useRowContext(
   { host, edits, connection, models, account }: SettingsSectionsProps,
-  openSection: (section: SectionId) => void,
+  openSection: SettingsContextValue["openSection"],
+  titleOf: SettingsContextValue["titleOf"],
 ): SettingsContextValue {
   return useMemo(
     () => ({
@@ -129,6 +138,7 @@ function useRowContext(
       openFile: host.openFile,
       toast: host.toast,
       openSection,
+      titleOf,
       take: host.settingsChanged,
       reload: async () => host.settingsChanged(await window.orvane.getSettings()),
       connectionChanged(changed) {
@@ -136,7 +146,7 @@ function useRowContext(
         host.connectionChanged(changed);
       },
     }),
-    [host, edits, connection, models, account, openSection],
+    [host, edits, connection, models, account, openSection, titleOf],
   );
 }
 

@@ -1,9 +1,16 @@
-import { realpath, stat, writeFile } from "node:fs/promises";
+import { realpath, writeFile } from "node:fs/promises";
+import { isDeepStrictEqual } from "node:util";
 import { isRecord } from "../../../shared/is-record.ts";
+import { askFolder } from "../../../shared/node/ask-folder.ts";
 import { readJson } from "../../../shared/node/read-json.ts";
 import { classifyProjectFolder } from "../../../shared/projects/classify-project-folder.ts";
-import { splitImportedPrefs } from "../../../shared/settings/preferences.ts";
-import type { SettingsExportFile, SettingsImportResult } from "../../../shared/settings/transfer.ts";
+import { importablePrefs, type PreferenceKey, preferenceKeys } from "../../../shared/settings/preferences.ts";
+import { effectiveShortcut } from "../../../shared/settings/shortcuts.ts";
+import type {
+  SettingsExportFile,
+  SettingsImportResult,
+  SkippedSetting,
+} from "../../../shared/settings/transfer.ts";
 import { isAbsoluteAnyPlatform } from "../../../shared/system/platform-paths.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
@@ -27,8 +34,6 @@ export interface ImportRules {
   isSensitive(path: string): Promise<boolean>;
 }
 
-type Skipped = NonNullable<SettingsImportResult["skipped"]>[number];
-
 /**
  * Imports only settings that loosen no safeguard and run nothing. Returns what was imported and what was
  * skipped.
@@ -39,15 +44,20 @@ export async function readSettings(
   rules: ImportRules,
 ): Promise<Omit<SettingsImportResult, "settings">> {
   const file = await readExport(path);
-  const { apply, skipped } = splitImportedPrefs(file.preferences);
-  const applied = (await settings.setPreferences(apply)).length;
+  const preferences = isRecord(file.preferences) ? file.preferences : {};
+  const shortcutCheck = { platform: process.platform, current: settings.ownPrefs().shortcuts };
+  const applied = (await settings.setPreferences(importablePrefs(preferences, shortcutCheck))).length;
 
-  const leftOut = new Set<Skipped>(skipped);
+  const leftOut = new Set<SkippedSetting>(
+    preferenceKeys.filter((key) => key in preferences && !isInForce(key, preferences[key], settings)),
+  );
   let projects = 0;
   // Each new project goes to the top of the list.
   for (const project of recordsIn(file.projects).toReversed()) {
-    if (typeof project.path !== "string" || !(await mayBecomeProject(project.path, settings, rules)))
+    if (typeof project.path !== "string" || !(await mayBecomeProject(project.path, settings, rules))) {
+      leftOut.add("projects");
       continue;
+    }
     if (!settings.getProject(project.path)) {
       await settings.addProject(project.path);
       projects++;
@@ -82,6 +92,15 @@ async function readExport(path: string): Promise<Readonly<Record<string, unknown
   return file;
 }
 
+/** Whether the person has this value here, with or without what the organisation adds. */
+function isInForce(key: PreferenceKey, value: unknown, settings: SettingsStore): boolean {
+  const own = settings.ownPrefs();
+  if (key === "shortcuts" && isRecord(value)) {
+    return Object.keys(value).every((id) => effectiveShortcut(id, value) === effectiveShortcut(id, own[key]));
+  }
+  return [own, settings.prefs()].some((prefs) => isDeepStrictEqual(prefs[key], value));
+}
+
 const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 const isFilled = (value: unknown): boolean => typeof value === "string" && value.trim() !== "";
@@ -93,8 +112,7 @@ async function mayBecomeProject(
   { home, isSensitive }: ImportRules,
 ): Promise<boolean> {
   if (!isAbsoluteAnyPlatform(path)) return false;
-  const entry = await stat(path).catch(() => undefined);
-  if (!entry?.isDirectory()) return false;
+  if ((await askFolder(path)) !== "folder") return false;
   const realPath = await realpath(path);
   const problem = classifyProjectFolder(realPath, {
     platform: process.platform,

@@ -15,7 +15,12 @@ export const page: SettingsPage = {
     }),
     actionEntry("archive-now", "settings.data.archiveNow", <ArchiveNow />),
     { id: "disk-usage", ...entryTexts("settings.data.disk"), node: <DiskUsage /> },
-    actionEntry("transfer", "settings.data.transfer", <SettingsTransfer />),
+    {
+      id: "transfer",
+      ...entryTexts("settings.data.transfer"),
+      isSelfTitled: true,
+      node: <SettingsTransfer />,
+    },
     switchSetting("telemetry", "settings.data.telemetry", {
       note: translate("settings.data.telemetry.note"),
       // A choice made here also answers the question in the main window.
