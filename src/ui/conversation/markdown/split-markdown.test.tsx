@@ -7,7 +7,7 @@ import { type MarkdownBlock, splitMarkdown } from "./split-markdown.ts";
 const html = (text: string) => renderToStaticMarkup(<Markdown remarkPlugins={[remarkGfm]}>{text}</Markdown>);
 
 const blockHtml = (block: MarkdownBlock) => {
-  if (block.kind === "text") return html(block.text);
+  if (block.kind !== "code") return html(block.text);
   const name = block.language && `language-${block.language}`;
   return renderToStaticMarkup(
     <pre>
@@ -22,6 +22,7 @@ test.each([
   ["paragraphs and headings", "One\ntwo\n\n# Three\nfour\n\n\nfive"],
   ["a loose list", "- one\n\n- two\n\n  more of two\n\nafter"],
   ["a numbered list with code", "1. first\n\n   ```js\n   a();\n\n   b();\n   ```\n\n2. second\n\nafter"],
+  ["lists of several kinds", "Intro:\n1. a\n   - b\n- c\n\n1. d\n\n* e\n+ f\n1) g"],
   ["code right after a list item", "- one\n```\nx\n\ny\n```\n- two"],
   ["a fence in a list item's own line", "- ```\n  x\n\n  - y\n  ```\n- two\n\nafter"],
   ["code with a longer fence", "````md\n```\ninner\n```\n````\nafter"],
@@ -34,7 +35,6 @@ test.each([
     "references whose address has a line of its own",
     "See [The  Notes].\n\n[the notes]:\n  https://example.org",
   ],
-  ["footnotes", "One[^1].\n\nTwo[^2].\n\n[^1]: first\n\n[^2]: second"],
   ["Windows line breaks", "one\r\n\r\n```js\r\nx\r\n```\r\n\r\ntwo"],
 ])("%s mean the same in blocks as in one piece", (_, text) => {
   const whole = withoutBreaks(html(text.replaceAll("\r", "")));

@@ -1,5 +1,6 @@
 import { joinClasses } from "../../base/join-classes.ts";
-import { MarkdownView, UndoOutputContext } from "../markdown/markdown-view.tsx";
+import { MarkdownView } from "../markdown/markdown-view.tsx";
+import { UndoOutputContext } from "../markdown/text-block.tsx";
 import { UndoMovesControl } from "../tools/undo-moves-control.tsx";
 import styles from "./assistant-message.module.css";
 import { MessageToolbar, type MessageToolbarProps } from "./message-toolbar.tsx";
