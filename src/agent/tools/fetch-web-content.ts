@@ -10,18 +10,20 @@ import { joinAnswers } from "./join-answers.ts";
 const maxCharactersPerPage = 48_000;
 const maxCharactersPerCall = 144_000;
 
+const input = z.object({
+  requests: z
+    .array(z.object({ url: z.string().describe("The full address, http or https.") }))
+    .min(1)
+    .max(10),
+});
+
 export function fetchWebContentTool(): AgentTool {
   return defineTool({
     name: toolNames.fetchWebContent,
     description:
       "Reads web pages and other texts on the web, or from a server on this computer. Pages come as Markdown with " +
       "their links; scripts in them are not run. An address that leads to another host is told, not followed.",
-    input: z.object({
-      requests: z
-        .array(z.object({ url: z.string().describe("The full address, http or https.") }))
-        .min(1)
-        .max(10),
-    }),
+    input,
     executionMode: "parallel",
     normalize: (given) => ({ requests: addressesToFetch(given)?.map((url) => ({ url })) }),
     async execute({ requests }, { signal }) {

@@ -41,19 +41,21 @@ export function remoteReadFilesTool(cwd: string, readFile: ToolExecutors["readFi
   });
 }
 
+const searchInput = z.object({
+  queries: z
+    .array(z.string().min(1))
+    .min(1)
+    .max(20)
+    .describe("Regular expressions to search for, each answered on its own."),
+});
+
 export function remoteSearchTool(cwd: string, search: ToolExecutors["search"]): AgentTool {
   return defineTool({
     name: toolNames.searchCodebase,
     description:
       `Searches the text of the files in ${cwd} on the server. Answers lines of path:line:text. Queries are ` +
       "regular expressions; one without capital letters also matches capitals.",
-    input: z.object({
-      queries: z
-        .array(z.string().min(1))
-        .min(1)
-        .max(20)
-        .describe("Regular expressions to search for, each answered on its own."),
-    }),
+    input: searchInput,
     executionMode: "parallel",
     normalize: withQueries,
     async execute({ queries }, context) {
@@ -64,6 +66,10 @@ export function remoteSearchTool(cwd: string, search: ToolExecutors["search"]): 
   });
 }
 
+const commandsInput = z.object({
+  commands: z.array(z.string()).min(1).describe("Command lines, run one after another."),
+});
+
 export function remoteCommandsTool(cwd: string, bash: ToolExecutors["bash"]): AgentTool {
   return defineTool({
     name: toolNames.runCommands,
@@ -72,9 +78,7 @@ export function remoteCommandsTool(cwd: string, bash: ToolExecutors["bash"]): Ag
       "a shell of its own, so a changed folder or variable does not last. Nobody can answer questions: pass " +
       "options such as --yes. Start servers with nohup, their output sent to a file, and & at the end, or the call " +
       "does not return. Of a long output you get the beginning and the end.",
-    input: z.object({
-      commands: z.array(z.string()).min(1).describe("Command lines, run one after another."),
-    }),
+    input: commandsInput,
     normalize: (given) => ({ commands: commandsOfInput(given) }),
     async execute({ commands }, context) {
       const answers: string[] = [];

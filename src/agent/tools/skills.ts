@@ -9,6 +9,8 @@ import { parseSkillFile, type Skill } from "./skill-file.ts";
 const maxDescription = 400;
 const maxEntries = 50;
 
+const input = z.object({ skill: z.string().describe("The name of the skill.") });
+
 /** `isFolderInReach` is false while the agent works on another computer than the one that has the skills. */
 export function skillsTool(skills: readonly Skill[], isFolderInReach: boolean): AgentTool {
   const list = skills.map(({ name, description }) =>
@@ -19,7 +21,7 @@ export function skillsTool(skills: readonly Skill[], isFolderInReach: boolean): 
     description:
       "Loads a skill: instructions from the person for a kind of task. When one fits what you are asked to do, " +
       `load it before you start, and follow it. There are these skills:\n${list.join("\n")}`,
-    input: z.object({ skill: z.string().describe("The name of the skill.") }),
+    input,
     executionMode: "parallel",
     async execute({ skill: name }) {
       const skill = skills.find((each) => each.name.toLowerCase() === name.trim().toLowerCase());

@@ -1,5 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { expect, test } from "vitest";
 import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
 
@@ -59,4 +61,25 @@ test("a task goes on after a restart", async () => {
   ]);
   const said = first.gateway.chats.at(-1)?.messages.map(({ content }) => String(content).split("\n")[0]);
   expect(said).toEqual(["Hi", "Hello.", "Leave"]);
+});
+
+test("nothing of what an idle task has sent stays in memory", async () => {
+  setFlagsFromString("--expose_gc");
+  const collectGarbage = runInNewContext("gc");
+  const { engine, gateway, idle, request } = await openTestEngine();
+  const work = async (image: string) => {
+    gateway.answer({ text: "Done." });
+    // V8 copies a short piece of a text, but only refers to a longer one.
+    const modelId = "a-model-with-a-long-name";
+    await idle(await engine.startThread(request({ modelId, images: [`data:image/png;base64,${image}`] })));
+    gateway.requests.length = 0;
+    collectGarbage();
+    return process.memoryUsage().heapUsed;
+  };
+  const megabyte = 1024 ** 2;
+  const before = await work("");
+  await work("A".repeat(20 * megabyte));
+  // The histories of the latest tasks are kept.
+  for (let count = 0; count < 5; count++) await work("");
+  expect((await work("")) - before).toBeLessThan(10 * megabyte);
 });

@@ -19,8 +19,8 @@ export function modelConnection(context: EngineContext, thread: LiveThread): Thr
   const model = context.models().find(({ id }) => id === modelId);
   let latestModelId = modelId;
   const send: ModelFetch = (url, request) => {
-    // The body begins with its model.
-    latestModelId = /^\{"model":"([^"\\]+)"/.exec(request.body)?.[1] ?? modelId;
+    // The body begins with its model. Without the copy, that piece would keep the whole body in memory.
+    latestModelId = Buffer.from(/^\{"model":"([^"\\]+)"/.exec(request.body)?.[1] ?? modelId).toString();
     const response = fetch(url, request);
     thread.run?.requestMade();
     return response;

@@ -18,6 +18,11 @@ import { modelConnection } from "../sessions/model-connection.ts";
 import { assertMayDelegate } from "./assert-may-delegate.ts";
 import { addSubagent, endSubagent, followSubagent } from "./subagent-records.ts";
 
+const input = z.object({
+  systemPrompt: z.string().describe("Focused instructions defining the sub-agent's role and scope."),
+  task: z.string().describe("Concrete task description and expected output for the sub-agent."),
+});
+
 /**
  * The tool with which an agent starts sub-agents in parallel. They have no more permissions than their
  * parent.
@@ -33,10 +38,7 @@ export const spawnAgentTool = (
       "Delegate a focused subtask or parallel codebase investigation to a sub-agent. The sub-agent works in the " +
       "same workspace and permission mode, runs until it finishes, and returns its findings.",
     executionMode: "parallel",
-    input: z.object({
-      systemPrompt: z.string().describe("Focused instructions defining the sub-agent's role and scope."),
-      task: z.string().describe("Concrete task description and expected output for the sub-agent."),
-    }),
+    input,
     normalize: (given) => {
       const { systemPrompt, task } = isRecord(given) ? given : {};
       return { systemPrompt: trimmed(systemPrompt), task: trimmed(task) };

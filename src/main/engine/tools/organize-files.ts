@@ -16,6 +16,8 @@ const maxSkippedShown = 50;
 
 export const undoFolderOf = (userData: string): string => join(userData, "undo");
 
+const input = z.object({ moves: z.array(z.object({ from: z.string(), to: z.string() })).max(maxMoves) });
+
 /** Moves files anywhere on this computer, in one batch that the person can undo. */
 export const organizeFilesTool = (
   { settings, trash }: Pick<EngineContext, "settings" | "trash">,
@@ -28,7 +30,7 @@ export const organizeFilesTool = (
       'ending in "/" or an existing folder means "into that folder"; missing folders are created. Nothing is ' +
       'deleted or overwritten: a taken name gets " (2)". The person can undo the whole batch with one click. One ' +
       "call for the whole job, after the plan was approved.",
-    input: z.object({ moves: z.array(z.object({ from: z.string(), to: z.string() })).max(maxMoves) }),
+    input,
     async execute({ moves }, { signal, toolCallId }) {
       const { cwd, projectPath } = thread.summary;
       const userData = settings.userDataDir();

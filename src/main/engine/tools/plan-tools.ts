@@ -19,6 +19,12 @@ const shownAnswer =
   "The plan is shown to the person, who has not agreed to it yet. Nothing can be changed in this mode, so end " +
   "your answer here.";
 
+const proposalInput = z.object({
+  title: z.string().describe("Short title in the person's language."),
+  plan: z.string().describe("The plan in Markdown: what will change and how, what stays as it is."),
+  steps: z.array(z.string()).describe("3-10 short steps in order."),
+});
+
 /** Approving the call approves the plan, so this runs only after approval. */
 export const proposePlanTool = (thread: LiveThread): AgentTool =>
   defineTool({
@@ -29,11 +35,7 @@ export const proposePlanTool = (thread: LiveThread): AgentTool =>
       "without changing anything; then give a short title, the plan in Markdown (what goes where, in a table or " +
       "list, and anything you will not touch) and 3-10 steps. After approval, carry out exactly this plan " +
       "without asking again; propose again if it has to change. Not for small or single-step tasks.",
-    input: z.object({
-      title: z.string().describe("Short title in the person's language."),
-      plan: z.string().describe("The plan in Markdown: what will change and how, what stays as it is."),
-      steps: z.array(z.string()).describe("3-10 short steps in order."),
-    }),
+    input: proposalInput,
     // The person has already approved, so a missing field must not make the call fail.
     normalize: (given) => {
       const { title, plan, steps } = isRecord(given) ? given : {};
@@ -52,6 +54,10 @@ export const proposePlanTool = (thread: LiveThread): AgentTool =>
     },
   });
 
+const updateInput = z.object({
+  steps: z.array(z.object({ title: z.string(), status: z.enum(["pending", "in_progress", "done"]) })),
+});
+
 export const updatePlanTool = (thread: LiveThread): AgentTool =>
   defineTool({
     name: toolNames.updatePlan,
@@ -61,9 +67,7 @@ export const updatePlanTool = (thread: LiveThread): AgentTool =>
       "question, or a single change. Call it once at the start with every step, then again whenever a step " +
       "starts or finishes. Keep 3-8 short steps in the user's language. Exactly one step should be in_progress " +
       "while you work. Before your final answer, call it once more with every finished step marked done.",
-    input: z.object({
-      steps: z.array(z.object({ title: z.string(), status: z.enum(["pending", "in_progress", "done"]) })),
-    }),
+    input: updateInput,
     normalize: (given) => ({
       steps: listOf(isRecord(given) ? given.steps : undefined)
         .filter(isRecord)
