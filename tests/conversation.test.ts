@@ -374,7 +374,7 @@ test("the result of a comparison can be applied, also when its agent has committ
   await createProject(project, { "a.txt": "one\n" });
   await application.pickFile(project);
   await page.evaluate(async () => {
-    await window.orvane.setPreferences({ mode: "edits" });
+    await window.orvane.setPreferences({ mode: "ask" });
     await window.orvane.addProject();
   });
   await page.reload();
@@ -385,6 +385,11 @@ test("the result of a comparison can be applied, also when its agent has committ
   await chooseComparison(page);
   await messageBox(page).fill("Change it");
   await page.getByRole("button", { name: "Start comparison" }).click();
+  await expect.poll(() => page.getByText("Waiting for your approval").count()).toBe(2);
+  await page.evaluate(async () => {
+    const requests = await window.orvane.listApprovals();
+    for (const { approvalId } of requests) await window.orvane.respondApproval({ approvalId, approved: true });
+  });
   const apply = page.getByRole("button", { name: "Apply to project" });
   await expect.poll(() => apply.first().isEnabled()).toBe(true);
   await page.keyboard.press("Tab");

@@ -130,6 +130,7 @@ const racers: readonly ThreadState[] = [
     usage: { inputTokens: 9_000, outputTokens: 800, cacheReadTokens: 0, estimatedCost: 0.004 },
   }),
   withoutEnd(racer("slow", { running: true, startedAt: Date.now() - 70_000 })),
+  withoutEnd(racer("asking", { running: true })),
   racer("broken", { items: [{ kind: "notice", id: "n", tone: "error", text: "429" }] }),
   racer("silent", { items: [] }),
 ];
@@ -139,6 +140,7 @@ export function RaceGallery({ count }: { readonly count: number }) {
     <RaceView
       title="Mend the average"
       threads={racers.slice(0, count)}
+      waitingIds={new Set(["asking"])}
       models={[{ id: "scholar", name: "Scholar Large 2" } as Model]}
       onOpenThread={() => undefined}
       onFilesChanged={() => undefined}

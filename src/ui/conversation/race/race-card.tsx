@@ -17,6 +17,8 @@ export interface RaceCardProps {
   readonly number: number;
   readonly thread: ThreadState;
   readonly modelName: string;
+  /** The agent can't go on before the person has decided. */
+  readonly isWaiting: boolean;
   readonly isCheapest: boolean;
   readonly isFastest: boolean;
   /** Undefined until they have been counted, and for a task without a copy of the project. */
@@ -32,18 +34,16 @@ const shownAnswer = 420;
 const unknown = "—";
 
 export function RaceCard(props: RaceCardProps) {
-  const { number, thread, modelName, isCheapest, isFastest, onOpen } = props;
+  const { number, thread, modelName, isWaiting, isCheapest, isFastest, onOpen } = props;
   const { t } = useLocale();
   const preferences = usePreferences();
   const { summary, running, usage } = thread;
   const hasFailed = !running && hasErrorNotice(thread);
-  const tone = running ? "neutral" : hasFailed ? "danger" : "accent";
-  const status = running ? "statusRunning" : hasFailed ? "statusError" : "statusDone";
   return (
     <article className={styles.card} data-failed={hasFailed || undefined}>
       <div className={styles.cardHead}>
         <span>{t("panel.race.modelSlot", { n: number })}</span>
-        <Pill tone={tone}>{t(`panel.race.${status}`)}</Pill>
+        <Status thread={thread} isWaiting={isWaiting} />
       </div>
       <h2 title={summary.modelId}>{modelName}</h2>
       <div className={styles.badges}>
@@ -62,7 +62,7 @@ export function RaceCard(props: RaceCardProps) {
           <Changes {...props} />
         </dd>
       </dl>
-      <Answer thread={thread} />
+      <Answer thread={thread} isWaiting={isWaiting} />
       <div className={styles.buttons}>
         <Button isSmall onClick={onOpen}>
           {t("panel.race.openTask")}
@@ -71,6 +71,16 @@ export function RaceCard(props: RaceCardProps) {
       </div>
     </article>
   );
+}
+
+type Activity = Pick<RaceCardProps, "thread" | "isWaiting">;
+
+function Status({ thread, isWaiting }: Activity) {
+  const { t } = useLocale();
+  if (isWaiting) return <Pill tone="warning">{t("panel.thread.awaitingApproval")}</Pill>;
+  if (thread.running) return <Pill>{t("panel.race.statusRunning")}</Pill>;
+  if (hasErrorNotice(thread)) return <Pill tone="danger">{t("panel.race.statusError")}</Pill>;
+  return <Pill tone="accent">{t("panel.race.statusDone")}</Pill>;
 }
 
 function Seconds({ value }: { readonly value: number | null }) {
@@ -93,8 +103,15 @@ function Changes({ thread, changes }: RaceCardProps) {
   );
 }
 
-function Answer({ thread }: { readonly thread: ThreadState }) {
+function Answer({ thread, isWaiting }: Activity) {
   const { t } = useLocale();
+  if (isWaiting) {
+    return (
+      <p className={styles.answer}>
+        <Dot state="waiting" /> {t("panel.thread.waitingForYourApproval")}
+      </p>
+    );
+  }
   if (thread.running) {
     return (
       <p className={styles.answer}>

@@ -13,6 +13,8 @@ export interface RaceViewProps {
   readonly title: string;
   /** Those that have been loaded, in the order of the task list. */
   readonly threads: readonly ThreadState[];
+  /** Those whose agent waits for the person's approval. */
+  readonly waitingIds: ReadonlySet<string>;
   readonly models: readonly Model[];
   onOpenThread(threadId: string): void;
   /** Files of the project itself have changed. */
@@ -27,7 +29,8 @@ interface Notice {
 const mostColumns = 5;
 
 /** The same task with several models, side by side. */
-export function RaceView({ title, threads, models, onOpenThread, onFilesChanged }: RaceViewProps) {
+export function RaceView(props: RaceViewProps) {
+  const { title, threads, waitingIds, models, onOpenThread, onFilesChanged } = props;
   const { t } = useLocale();
   const changes = useWorktreeChanges(threads);
   const [applyingId, setApplyingId] = useState<string>();
@@ -81,6 +84,7 @@ export function RaceView({ title, threads, models, onOpenThread, onFilesChanged 
               number={index + 1}
               thread={thread}
               modelName={nameOf(modelId)}
+              isWaiting={waitingIds.has(id)}
               isCheapest={id === cheapestId}
               isFastest={id === fastestId}
               changes={changes.get(id)}

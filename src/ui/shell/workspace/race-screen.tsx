@@ -13,6 +13,7 @@ export function RaceScreen({ group }: { readonly group: string }) {
   const summaries = useWorkbenchState((state) => state.summaries);
   const threadStates = useWorkbenchState((state) => state.threadStates);
   const models = useWorkbenchState((state) => state.models);
+  const approvals = useWorkbenchState((state) => state.approvals);
   const members = useMemo(
     () => summaries.filter(({ raceGroup }) => raceGroup === group).toSorted(byStart),
     [summaries, group],
@@ -21,6 +22,7 @@ export function RaceScreen({ group }: { readonly group: string }) {
     <RaceView
       title={members[0]?.title ?? ""}
       threads={members.flatMap(({ id }) => threadStates.get(id) ?? [])}
+      waitingIds={new Set(approvals.map(({ threadId }) => threadId))}
       models={models}
       onOpenThread={tabs.openThread}
       onFilesChanged={() => void files.reloadFiles()}
