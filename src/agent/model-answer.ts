@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isRecord } from "../shared/is-record.ts";
 import { interruptedAnswerText, isContextOverflow, ModelRequestError } from "./model-request-error.ts";
 
 export interface RequestedCall {
@@ -94,13 +95,17 @@ export class ModelAnswer {
 
   private addToCall(piece: ToolCallPiece): void {
     const { index, id, type: _, function: called, ...providerFields } = piece;
-    const call = this.findCall(piece) ?? this.beginCall();
+    const given = called?.arguments ?? "";
+    const text = typeof given === "string" ? given : JSON.stringify(given);
+    const known = this.findCall(piece);
+    const isNext = known && beginsNext(known, called?.name, text);
+    const call = !known || isNext ? this.beginCall() : known;
+    // Further calls of one tool may come without its name.
+    if (isNext && !called?.name) call.name = known.name;
     if (typeof index === "number") this.callsByIndex.set(index, call);
     if (id) this.callsById.set(id, call);
     // Some gateways repeat the whole name with each piece.
     if (called?.name && called.name !== call.name) call.name += called.name;
-    const given = called?.arguments ?? "";
-    const text = typeof given === "string" ? given : JSON.stringify(given);
     // Some send an empty object ahead of the real arguments.
     call.arguments = call.arguments === "{}" && text.trim() ? text : call.arguments + text;
     if (Object.keys(providerFields).length > 0)
@@ -126,6 +131,15 @@ export class ModelAnswer {
     return call;
   }
 }
+
+/** Some gateways tell calls apart by neither index nor id. Nothing but another call follows complete arguments. */
+function beginsNext(call: RequestedCall, name: string | null | undefined, text: string): boolean {
+  const isOtherTool = Boolean(name) && name !== call.name;
+  const isOtherObject = call.arguments !== "{}" && text.trimStart().startsWith("{");
+  return (isOtherTool || isOtherObject) && isObject(call.arguments);
+}
+
+const isObject = (text: string): boolean => text.trimEnd().endsWith("}") && isRecord(parseJson(text));
 
 /** The text of a detail arrives in pieces, and its signature after them. */
 function withDetail(details: readonly ReasoningDetail[], detail: ReasoningDetail): ReasoningDetail[] {

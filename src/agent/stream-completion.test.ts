@@ -115,6 +115,19 @@ test.each<[string, object[], string[]]>([
     ],
     ["x{}"],
   ],
+  [
+    "one index and no id for two whole calls",
+    [
+      { index: 0, id: "", ...named("x", '{"a":1}') },
+      { index: 0, id: "", ...named("y", "{}") },
+    ],
+    ['x{"a":1}', "y{}"],
+  ],
+  [
+    "two whole calls of one tool without index and id",
+    [named("x", '{"a":1}'), named("x", ""), more('{"a"'), more(":2}")],
+    ['x{"a":1}', 'x{"a":2}'],
+  ],
   ["an index only at first", [{ index: 1, id: "a", ...named("x", "{") }, more("}")], ["x{}"]],
   ["arguments as an object", [{ id: "a", ...named("x", { a: 1 }) }], ['x{"a":1}']],
   ["an empty object first", [{ id: "a", ...named("x", "{}") }, more('{"a"'), more(":1}")], ['x{"a":1}']],
