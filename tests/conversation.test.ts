@@ -378,7 +378,7 @@ test("the result of a comparison can be applied, also when its agent has committ
     await window.orvane.addProject();
   });
   await page.reload();
-  await page.getByRole("button", { name: "compared", exact: true }).click();
+  await page.getByRole("button", { name: "compared", exact: true }).first().click();
   const patch = "*** Begin Patch\n*** Update File: a.txt\n@@\n-one\n+two\n*** End Patch";
   const edit = { toolCalls: [{ name: "apply_patch", input: { input: patch } }] };
   answerBothModels(gateway, edit);
@@ -388,7 +388,8 @@ test("the result of a comparison can be applied, also when its agent has committ
   await expect.poll(() => page.getByText("Waiting for your approval").count()).toBe(2);
   await page.evaluate(async () => {
     const requests = await window.orvane.listApprovals();
-    for (const { approvalId } of requests) await window.orvane.respondApproval({ approvalId, approved: true });
+    for (const { approvalId } of requests)
+      await window.orvane.respondApproval({ approvalId, approved: true });
   });
   const apply = page.getByRole("button", { name: "Apply to project" });
   await expect.poll(() => apply.first().isEnabled()).toBe(true);
