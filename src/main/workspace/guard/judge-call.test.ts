@@ -132,6 +132,11 @@ const rows: readonly Row[] = [
   ["run_commands", command("cd .. && cat two/a.txt"), "deny protectedDataDir|=|=|=|=|=|="],
   ["run_commands", command("cd no/such; cat ../../settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
   ["run_commands", command("(cd src/a; ls); cat ../../settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
+  [
+    "run_commands",
+    command("cd ~/.config; cd Tavrino; cat settings.json"),
+    "deny protectedDataDir|=|=|=|=|=|=",
+  ],
   ["run_commands", command("tar -C ../.. -c settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
   ["run_commands", command("cat ~/.conf*/T*/settings.json"), "deny protectedDataDir|=|=|=|=|=|="],
   ["run_commands", command("ln -s ~/.config x; cat x/T*/s*"), "deny protectedDataDir|=|=|=|=|=|="],

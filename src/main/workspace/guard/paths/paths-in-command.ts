@@ -29,9 +29,9 @@ export function pathsInCommand(command: LocatedCommand): readonly NamedPath[] {
 /** The same for where the command really runs, but without the other folders that the line changes to. */
 export function pathsNamedThere(command: LocatedCommand): readonly NamedPath[] {
   const { shellPlaces, programPlaces } = command;
-  const folders = programPlaces === shellPlaces ? [] : programPlaces;
   return [
-    ...folders.map(({ cwd }) => ({ path: cwd, isPattern: false })),
+    // Plain names need no look if the folder itself may be used.
+    ...[...shellPlaces, ...programPlaces].map(({ cwd }) => ({ path: cwd, isPattern: false })),
     ...pathsInCommand({ ...command, redirects: [], places: programPlaces }),
     ...pathsInCommand({ ...command, words: [], places: shellPlaces }),
   ];

@@ -6,17 +6,24 @@ import { memoize, memoizeLatest } from "../../../../shared/memoize.ts";
 import { gitSubcommand } from "../commands/git-subcommand.ts";
 import { readOnlyPrograms } from "../commands/read-only-programs.ts";
 import type { ShellCommand, ShellWord } from "../shell/command-words.ts";
+import { unknown } from "./path-pattern.ts";
 
 /** Returns a test for the words of these commands, which are all that one command line has. */
 export function textArgumentsOf(
   line: readonly ShellCommand[],
 ): (word: ShellWord, command: ShellCommand) => boolean {
   const redefined = memoize(() => redefinedPrograms(line));
+  const reusesOutput = memoize(() => line.some(takesNamesFromOutput));
   const textsOf = memoizeLatest(({ words, redirects }: ShellCommand): ReadonlySet<ShellWord> => {
     const start = programAt(words);
     const program = words[start]?.text ?? "";
     const args = words.slice(start + 1);
-    const texts = [...textsIn(program, args, redirects), ...leftOut(program, args), ...notFound(words)];
+    const texts = [
+      ...textsIn(program, args, redirects),
+      ...leftOut(program, args),
+      ...notFound(words),
+      ...(program === "git" && !reusesOutput(undefined) ? onlyNamedForGit(args) : []),
+    ];
     return new Set(texts.length > 0 && redefined(undefined)?.has(program) === false ? texts : []);
   });
   // A wildcard in "--exclude=*.key" finds no files, as none is called like the whole word.
@@ -144,15 +151,25 @@ function notFound(words: readonly ShellWord[]): readonly ShellWord[] {
 const subcommandIn = (args: readonly ShellWord[]) =>
   gitSubcommand([{ text: "git", glob: false, dynamic: false, splits: false }, ...args]) ?? "";
 
+/** These subcommands show and change what git knows of a file. They don't read it, but print its name. */
+function onlyNamedForGit(args: readonly ShellWord[]): readonly ShellWord[] {
+  const subcommand = subcommandIn(args);
+  const onlyNames =
+    /^(?:check-ignore|check-attr|ls-files|status)$/.test(subcommand) ||
+    (subcommand === "rm" && args.some(({ text }) => text === "--cached"));
+  return onlyNames ? args : [];
+}
+
+/** `cat $(git ls-files a)`, `git ls-files a | xargs cat` */
+const takesNamesFromOutput = ({ words }: ShellCommand): boolean =>
+  words.some(
+    ({ text }) => text.includes(unknown) || /^(?:xargs|parallel|read|mapfile|readarray)$/.test(text),
+  );
+
 function textsForGit(args: readonly ShellWord[]): readonly ShellWord[] {
   const subcommand = subcommandIn(args);
   const at = args.findIndex(({ text }) => text === subcommand);
   if (subcommand === "grep") return patternIn(args.slice(at + 1), "grep");
-  // They show and change what git knows of a file, not the file.
-  const onlyNames =
-    /^(?:check-ignore|check-attr|ls-files|status)$/.test(subcommand) ||
-    (subcommand === "rm" && args.some(({ text }) => text === "--cached"));
-  if (onlyNames) return args.slice(at + 1);
   return [
     ...messagesOf("git", args),
     ...args.filter(({ text }) => /^:(?:[!^]|\([^)]*exclude)/.test(text)),

@@ -8,6 +8,8 @@ import { ShellReader, type SourceSpans } from "./shell-reader.ts";
  * clean" in one are no commands.
  */
 export const withoutMessages = memoizeLatest((line: string): string => {
+  // `includes` is much quicker on a long text.
+  if (!line.includes("git") && !line.includes("gh")) return line;
   if (!/\b(?:git|gh)\s/.test(line)) return line;
   const spans: SourceSpans = new Map();
   const { commands, inputs } = new ShellReader(line, { spans }).readAll();
