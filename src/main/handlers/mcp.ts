@@ -4,6 +4,7 @@ import { translate } from "../../shared/texts/translate.ts";
 import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { McpServerManager } from "../engine/mcp/mcp-server-manager.ts";
 import { type ApprovalServices, requireYes } from "./support/approve-command.ts";
+import { forgetMcpPermissions } from "./support/forget-mcp-permissions.ts";
 import { addedProjectPath } from "./support/instruction-places.ts";
 import { mcpChangeQuestion } from "./support/mcp-change-question.ts";
 
@@ -40,6 +41,7 @@ export function mcpHandlers(services: McpServices): Handlers<"mcp"> {
     },
     async mcpRemoveServer(id, projectPath) {
       await Promise.all([settings.removeMcpServer(id), mcp.dropServer(id)]);
+      await forgetMcpPermissions(settings);
       return changed(projectPath);
     },
     async mcpToggleServer({ id, enabled, projectPath }) {

@@ -283,7 +283,12 @@ test("the MCP servers of a project run only for it, and are removed with it and 
   const tools = await mcp.toolsForProject(project, project);
   const pid = Number(await tools.find(({ name }) => name.endsWith("pid"))?.execute({}, toolContext()));
   expect(isProcessAlive(pid)).toBe(true);
-  expect(await handlers.removeProject(project)).toMatchObject({ mcpServers: [{ name: "everywhere" }] });
+  const allowed = ["global::everywhere::*", `project:${project}::own::pid`];
+  await settings.setPreferences({ mcpAlwaysAllow: allowed });
+  expect(await handlers.removeProject(project)).toMatchObject({
+    mcpServers: [{ name: "everywhere" }],
+    mcpAlwaysAllow: ["global::everywhere::*"],
+  });
   expect(isProcessAlive(pid)).toBe(false);
   expect(settings.mcpSecrets(id)).toEqual({});
 });

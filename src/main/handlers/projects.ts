@@ -13,6 +13,7 @@ import { suggestChecks } from "../workspace/files/suggest-checks.ts";
 import { ensureRepository } from "../workspace/git/first-commit.ts";
 import { hasCommits, isWorkTree } from "../workspace/git/run-git.ts";
 import type { Confirm } from "./support/confirm.ts";
+import { forgetMcpPermissions } from "./support/forget-mcp-permissions.ts";
 import { type ProjectPicker, pickProjectFolder } from "./support/pick-project-folder.ts";
 import { saveEnvironment, saveLintLoop } from "./support/project-commands.ts";
 
@@ -68,6 +69,7 @@ export function projectHandlers(services: ProjectServices): Handlers<"projects">
       const running = engine.runningThreads().filter(({ projectPath }) => projectPath === path);
       await Promise.all(running.map(({ id }) => engine.stopThread(id)));
       await settings.removeProject(path);
+      await forgetMcpPermissions(settings);
       await mcp.dropObsoleteServers();
       return settings.publicSettings();
     },

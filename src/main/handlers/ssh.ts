@@ -9,6 +9,7 @@ import type { McpServerManager } from "../engine/mcp/mcp-server-manager.ts";
 import { isInvalidRemotePath } from "../workspace/ssh/ssh-arguments.ts";
 import type { SshRemote } from "../workspace/ssh/ssh-remote.ts";
 import type { FileDialogs } from "./support/file-dialogs.ts";
+import { forgetMcpPermissions } from "./support/forget-mcp-permissions.ts";
 
 export interface SshServices {
   readonly settings: SettingsStore;
@@ -41,6 +42,7 @@ export function sshHandlers({
     },
     async sshRemove(connectionId) {
       await settings.removeSshConnection(connectionId);
+      await forgetMcpPermissions(settings);
       await mcp.dropObsoleteServers();
       return settings.publicSettings();
     },
