@@ -322,10 +322,18 @@ export interface Clipboard {
 }
 
 export interface Secrets {
-  /** False without a keychain: the caller then keeps secrets in memory only. */
+  /** False without a keychain, or when the person has refused it. */
   readonly isAvailable: boolean;
-  /** A slow keychain does not hold up the start. `isAvailable` is final only once this has resolved. */
+  /**
+   * Resolves when the keychain has been asked for the stored key. That can take as long as the person needs for its
+   * password, and doesn't hold up the start.
+   */
   readonly settled: Promise<void>;
+  /**
+   * Call this before `encrypt`. The first time, the keychain may ask the person. Returns false if it can't be used:
+   * the caller then keeps its secret in memory only.
+   */
+  prepare(): Promise<boolean>;
   encrypt(text: string): Uint8Array;
   /** Throws when the bytes were encrypted with another key, or modified. */
   decrypt(sealed: Uint8Array): string;

@@ -4,37 +4,60 @@ import type { Secrets } from "./desktop.ts";
 
 export const masterKeyBytes = 32;
 
-/** Returns undefined without a keychain. Calls `onPrompt` when the keychain asks the person for a password. */
-export type FetchMasterKey = (onPrompt: () => void) => Promise<Buffer | undefined>;
+/** The keychain's part: it keeps one random key for the application. Both return undefined without a keychain. */
+export interface MasterKeySource {
+  /** Calls `onPrompt` when the keychain asks the person for a password. */
+  find(onPrompt: () => void): Promise<Buffer | "none" | undefined>;
+  findOrCreate(): Promise<Buffer | undefined>;
+}
 
 /**
- * Encrypts texts with a key that is stored only in the keyring. The key is fetched once, here, so that
- * encrypting is synchronous afterwards. A slow keyring or an unanswered prompt delays start-up for a limited
- * time; a key that arrives later is still used.
+ * Encrypts texts with a key that is stored only in the keychain. A stored key is fetched here, so that decrypting is
+ * synchronous afterwards. It may arrive later if the keychain is slow, or asks the person for its password. A new key
+ * is made only when there is a secret to keep.
  */
 export async function openSealedSecrets(
-  fetchKey: FetchMasterKey,
-  limits = { keyringMs: 3_000, personMs: 30_000 },
+  source: MasterKeySource,
+  limits = { keychainMs: 3_000, personMs: 120_000 },
 ): Promise<Secrets> {
-  let key: Buffer | undefined;
-  let isPersonAsked = false;
-  const fetching = fetchKey(() => {
-    isPersonAsked = true;
-  }).then((fetched) => {
-    key = fetched;
+  let found: Buffer | "none" | undefined;
+  let creating: Promise<void> | undefined;
+  let hasAnswered = false;
+  let onPrompt = () => {};
+  const prompted = new Promise<void>((resolve) => {
+    onPrompt = resolve;
   });
-  const limit = (ms: number) => wait(ms, undefined, { ref: false });
-  await Promise.race([fetching, limit(limits.keyringMs)]);
-  if (isPersonAsked) await Promise.race([fetching, limit(limits.personMs)]);
+  const settled = source.find(onPrompt).then((result) => {
+    found = result;
+    hasAnswered = true;
+  });
+  const within = (ms: number, ...events: readonly Promise<void>[]) =>
+    Promise.race([...events, wait(ms, undefined, { ref: false })]);
+  await within(limits.keychainMs, settled, prompted);
 
+  const key = () => (found === "none" ? undefined : found);
   const knownKey = () => {
-    if (key === undefined) throw new Error("There is no keyring to take the key from");
-    return key;
+    const known = key();
+    if (known === undefined) throw new Error("There is no keychain to take the key from");
+    return known;
+  };
+  const create = async () => {
+    await settled;
+    if (!key()) found = await source.findOrCreate();
   };
   return {
-    settled: Promise.race([fetching, limit(limits.personMs)]),
+    settled,
     get isAvailable() {
-      return key !== undefined;
+      return !hasAnswered || found !== undefined;
+    },
+    async prepare() {
+      if (!key()) {
+        creating ??= create().finally(() => {
+          creating = undefined;
+        });
+        await within(limits.personMs, creating);
+      }
+      return key() !== undefined;
     },
     encrypt: (text) => seal(knownKey(), text),
     decrypt: (sealed) => unseal(knownKey(), sealed),

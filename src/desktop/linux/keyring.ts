@@ -11,18 +11,29 @@ export interface KeyRequest {
 }
 
 /**
- * Returns this application's random key from the keyring, and creates it on first use. Returns undefined when
- * there is no keyring or it stays locked.
+ * Returns this application's random key from the keyring, "none" if it holds none yet, or undefined when there is no
+ * keyring or it stays locked.
  * https://specifications.freedesktop.org/secret-service-spec/latest/
  */
-export async function fetchKeyFromKeyring(bus: Bus, request: KeyRequest): Promise<Buffer | undefined> {
-  try {
-    const session = await openSession(bus);
+export const findKeyInKeyring = (bus: Bus, request: KeyRequest): Promise<Buffer | "none" | undefined> =>
+  withKeyring(bus, async (session) => (await findKey(bus, session, request)) ?? "none");
+
+/** The same, but stores a key if there is none. */
+export const createKeyInKeyring = (bus: Bus, request: KeyRequest): Promise<Buffer | undefined> =>
+  withKeyring(bus, async (session) => {
     const stored = await findKey(bus, session, request);
     if (stored !== undefined) return stored;
     await storeKey(bus, session, request);
     // Another instance may have stored a key at the same moment. Both use the older one.
-    return await findKey(bus, session, request);
+    return findKey(bus, session, request);
+  });
+
+async function withKeyring<Answer>(
+  bus: Bus,
+  ask: (session: Session) => Promise<Answer>,
+): Promise<Answer | undefined> {
+  try {
+    return await ask(await openSession(bus));
   } catch (error) {
     if (error instanceof BusError) return undefined;
     throw error;
@@ -51,7 +62,7 @@ async function findKey(bus: Bus, session: Session, request: KeyRequest): Promise
 }
 
 async function storeKey(bus: Bus, session: Session, request: KeyRequest): Promise<void> {
-  const collection = await openDefaultCollection(bus, request);
+  const collection = await openCollection(bus, request);
   const item = "org.freedesktop.Secret.Item";
   const [, prompt] = await bus.call<[Path, Path]>({
     ...service("CreateItem"),
@@ -71,15 +82,16 @@ async function storeKey(bus: Bus, session: Session, request: KeyRequest): Promis
   await askPerson(bus, prompt, request.onPrompt);
 }
 
-async function openDefaultCollection(bus: Bus, request: KeyRequest): Promise<Path> {
+async function openCollection(bus: Bus, request: KeyRequest): Promise<Path> {
   const readAlias = { ...service("ReadAlias"), takes: "s", args: ["default"], answers: "o" };
   const [existing] = await bus.call<[Path]>(readAlias);
   if (existing !== "/") {
     await unlock(bus, [existing], request.onPrompt);
     return existing;
   }
-  const label = [["org.freedesktop.Secret.Collection.Label", ["s", "Default keyring"]]];
-  const create = { takes: "a{sv}s", args: [label, "default"], answers: "oo" };
+  // The question for a password names the keyring, but not who asks. So this one is ours alone, not the default.
+  const label = [["org.freedesktop.Secret.Collection.Label", ["s", request.application]]];
+  const create = { takes: "a{sv}s", args: [label, ""], answers: "oo" };
   const [created, prompt] = await bus.call<[Path, Path]>({ ...service("CreateCollection"), ...create });
   const result = await askPerson(bus, prompt, request.onPrompt);
   return created === "/" ? String(result) : created;

@@ -15,7 +15,8 @@ afterEach(() => privateBus.close());
 test("what was sealed opens after a restart, and a changed byte is noticed", async () => {
   const stop = await startKeyring(privateBus, "secret");
   const before = await openSecrets(await privateBus.connect(), "App");
-  expect(before.isAvailable).toBe(true);
+  expect(() => before.encrypt("too early")).toThrow();
+  expect(await before.prepare()).toBe(true);
   const sealed = before.encrypt("clé 🔑");
   await stop();
 
@@ -28,19 +29,23 @@ test("what was sealed opens after a restart, and a changed byte is noticed", asy
   expect(() => after.decrypt(changed)).toThrow();
   expect(() => after.decrypt(new Uint8Array(3))).toThrow();
   const other = await openSecrets(await privateBus.connect(), "Other");
+  await other.prepare();
   expect(() => other.decrypt(sealed)).toThrow();
 });
 
 test("a locked keyring that nobody can be asked about is unavailable", async () => {
   await startKeyring(privateBus);
   const secrets = await openSecrets(await privateBus.connect(), "App");
+  expect(await secrets.prepare()).toBe(false);
   expect(secrets.isAvailable).toBe(false);
   expect(() => secrets.encrypt("text")).toThrow();
 });
 
 test("a locked keyring asks the person for its password", async () => {
   const stop = await startKeyring(privateBus, "secret");
-  const sealed = (await openSecrets(await privateBus.connect(), "App")).encrypt("text");
+  const earlier = await openSecrets(await privateBus.connect(), "App");
+  await earlier.prepare();
+  const sealed = earlier.encrypt("text");
   await stop();
   await startKeyring(privateBus);
 
@@ -52,9 +57,11 @@ test("a locked keyring asks the person for its password", async () => {
   const bus = await privateBus.connect();
   await expect.poll(() => bus.hasOwner("org.gnome.keyring.SystemPrompter")).toBe(true);
 
-  const opening = openSecrets(bus, "App");
+  // The windows open meanwhile.
+  const secrets = await openSecrets(bus, "App");
+  expect(() => secrets.decrypt(sealed)).toThrow();
   let isOpen = false;
-  void opening.then(() => {
+  void secrets.settled.then(() => {
     isOpen = true;
   });
   // What is typed before the box is ready gets lost, in part or whole.
@@ -65,11 +72,11 @@ test("a locked keyring asks the person for its password", async () => {
     return isOpen;
   };
   await expect.poll(type, { interval: 500 }).toBe(true);
-  expect((await opening).decrypt(sealed)).toBe("text");
+  expect(secrets.decrypt(sealed)).toBe("text");
   await display.close();
 });
 
-test("a question to which the person does not react does not hold the start up for ever", async () => {
+test("the person is asked for a new keyring only when there is a secret to keep", async () => {
   await startKeyring(privateBus);
   const prompter = await privateBus.connect();
   let questions = 0;
@@ -81,17 +88,20 @@ test("a question to which the person does not react does not hold the start up f
   prompter.serve("/org/gnome/keyring/Prompter", [{ name: "org.gnome.keyring.internal.Prompter", methods }]);
   await prompter.takeName("org.gnome.keyring.SystemPrompter");
 
-  const limits = { keyringMs: 200, personMs: 100 };
+  const limits = { keychainMs: 3_000, personMs: 200 };
   const secrets = await openSecrets(await privateBus.connect(), "App", limits);
-  expect(secrets.isAvailable).toBe(false);
+  expect(secrets.isAvailable).toBe(true);
+  expect(questions).toBe(0);
+  // An unanswered question holds nothing up for ever.
+  expect(await secrets.prepare()).toBe(false);
   expect(questions).toBe(1);
 });
 
 test("a keyring that answers after the start went on still counts", async () => {
   await startKeyring(privateBus, "secret");
-  const secrets = await openSecrets(await privateBus.connect(), "App", { keyringMs: 0, personMs: 0 });
-  expect(secrets.isAvailable).toBe(false);
-  await expect.poll(() => secrets.isAvailable).toBe(true);
+  const limits = { keychainMs: 0, personMs: 60_000 };
+  const secrets = await openSecrets(await privateBus.connect(), "App", limits);
+  expect(await secrets.prepare()).toBe(true);
 });
 
 test("without a bus, or a keyring on it, there is none", async () => {

@@ -32,9 +32,10 @@ export const macos: OperatingSystem = {
  */
 async function openServices({ name, folders, env, startCommand }: ServiceOptions): Promise<SystemServices> {
   const releases = new Releases();
+  const fetchKey = () => fetchKeyFromKeychain(name, env);
   const [colourScheme, secrets] = await Promise.all([
     openColourScheme(folders.home, env, releases),
-    openSealedSecrets(() => fetchKeyFromKeychain(name, env)),
+    openSealedSecrets({ find: fetchKey, findOrCreate: fetchKey }),
   ]);
   return {
     desktop: {

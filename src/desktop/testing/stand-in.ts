@@ -215,6 +215,7 @@ export class StandInDesktop implements Desktop {
         return desktop.hasKeychain;
       },
       settled: Promise.resolve(),
+      prepare: async () => desktop.hasKeychain,
       encrypt: (text) => Buffer.from(mark + Buffer.from(text).toString("hex")),
       decrypt(sealed) {
         const text = Buffer.from(sealed).toString();

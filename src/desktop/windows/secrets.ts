@@ -22,9 +22,11 @@ export function openSecrets({ call, addressOf, read }: Win32): Secrets {
   };
   // With a terminator, because Windows refuses empty data.
   const protect = (text: string) => transform(call.CryptProtectData, Buffer.from(`${text}\0`));
+  const isAvailable = protect("") !== undefined;
   return {
-    isAvailable: protect("") !== undefined,
+    isAvailable,
     settled: Promise.resolve(),
+    prepare: async () => isAvailable,
     encrypt(text) {
       const sealed = protect(text);
       if (!sealed) throw new Error("Windows could not protect the secret");

@@ -17,6 +17,15 @@ export function accessInUse(
   return apiKey === null ? undefined : { gatewayUrl: settings.gatewayUrl(), apiKey };
 }
 
+/** Waits for a stored key while the keychain is slow, or asks the person for its password. */
+export async function keyIsReadable({
+  hasKey,
+  apiKey,
+  keychainSettled,
+}: Pick<ConnectionStore, "hasKey" | "apiKey" | "keychainSettled">): Promise<void> {
+  if (hasKey() && apiKey() === null) await keychainSettled;
+}
+
 /**
  * Returns a function that reads something from the current gateway. Concurrent callers share one request. If
  * the connection changes meanwhile, they get the result for the new one, and `persist` is not called with the
@@ -33,7 +42,7 @@ export function readForConnection<Answer>(
   });
 
   const attempt = async (isCurrent: () => boolean): Promise<Answer> => {
-    if (settings.hasKey() && settings.apiKey() === null) await settings.keychainSettled;
+    await keyIsReadable(settings);
     const access = accessInUse(settings);
     if (!access)
       throw new Error(

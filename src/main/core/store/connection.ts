@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from "node:crypto";
+import { setTimeout as wait } from "node:timers/promises";
 import { Emitter, type Unsubscribe } from "../../../shared/emitter.ts";
 import type {
   ConnectionProfile,
@@ -37,6 +38,8 @@ export interface ConnectionStore {
 }
 
 const keyName = "gateway key";
+/** Requests wait this long for the person to unlock the keychain. */
+const unlockingMs = 30_000;
 
 export function createConnectionStore(document: SettingsDocument, secrets: KeptSecrets): ConnectionStore {
   const changes = new Emitter();
@@ -50,23 +53,26 @@ export function createConnectionStore(document: SettingsDocument, secrets: KeptS
   };
 
   const hasKey = () => document.current.encryptedKey !== null || secrets.held(keyName) !== undefined;
+  const apiKey = () => secrets.read(keyName, document.current.encryptedKey) ?? null;
+  if (hasKey() && apiKey() === null) {
+    void secrets.settled.then(() => apiKey() !== null && changes.emit());
+  }
 
   return {
     gatewayUrl: () => withoutSlashes(document.current.gatewayUrl),
-    apiKey: () => secrets.read(keyName, document.current.encryptedKey) ?? null,
+    apiKey,
     hasKey,
-    keychainSettled: secrets.settled,
+    keychainSettled: Promise.race([secrets.settled, wait(unlockingMs, undefined, { ref: false })]),
     keyFingerprint() {
       const held = secrets.held(keyName);
       const identity = document.current.encryptedKey ?? (held === undefined ? undefined : `memory:${held}`);
       return identity ? createHash("sha256").update(identity).digest("hex").slice(0, 16) : "";
     },
     async setConnection(gatewayUrl, key, account = null) {
-      if (!secrets.hasKeychain()) await secrets.settled;
+      const encryptedKey = key === "" ? undefined : await secrets.keep(keyName, key);
       const { profiles, activeProfileId } = document.current;
       const active = profiles.find((profile) => profile.id === activeProfileId);
       const isOther = active && withoutSlashes(active.gatewayUrl) !== withoutSlashes(gatewayUrl);
-      const encryptedKey = key === "" ? undefined : secrets.keep(keyName, key);
       await changeConnection({
         gatewayUrl,
         ...(isOther && { activeProfileId: null }),

@@ -5,11 +5,10 @@ import type { Secrets } from "../../../desktop/desktop.ts";
  * keychain they are held in memory until the application ends.
  */
 export interface KeptSecrets {
-  /** Resolves once it is known whether there is a keychain. */
+  /** Resolves when the keychain has been asked for the key. The person may take any time to unlock it. */
   readonly settled: Promise<void>;
-  hasKeychain(): boolean;
   /** Returns the encrypted form for the settings file, or null if the secret is held in memory only. */
-  keep(name: string, secret: string): string | null;
+  keep(name: string, secret: string): Promise<string | null>;
   /** Returns undefined if there is no secret, or if it can't be decrypted. */
   read(name: string, sealed: string | null | undefined): string | undefined;
   /** The secret, if it is in memory alone. */
@@ -21,10 +20,10 @@ export function createKeptSecrets(secrets: Secrets): KeptSecrets {
   const inMemory = new Map<string, string>();
   return {
     settled: secrets.settled,
-    hasKeychain: () => secrets.isAvailable,
-    keep(name, secret) {
+    async keep(name, secret) {
+      const canEncrypt = await secrets.prepare();
       inMemory.delete(name);
-      if (secrets.isAvailable) return Buffer.from(secrets.encrypt(secret)).toString("base64");
+      if (canEncrypt) return Buffer.from(secrets.encrypt(secret)).toString("base64");
       inMemory.set(name, secret);
       return null;
     },

@@ -31,8 +31,8 @@ export function createLocalAgentKeyStore(
       return Object.fromEntries(previews);
     },
     async setLocalAgentKey(agent, key) {
-      secrets.forget(nameOf(agent));
-      const encrypted = key === "" ? undefined : secrets.keep(nameOf(agent), key);
+      if (key === "") secrets.forget(nameOf(agent));
+      const encrypted = key === "" ? undefined : await secrets.keep(nameOf(agent), key);
       const { [agent]: _, ...others } = document.current.localAgentKeys;
       const entry = encrypted && { [agent]: { encrypted, preview: agentKeyPreview(key) } };
       await document.change({ localAgentKeys: { ...others, ...entry } });

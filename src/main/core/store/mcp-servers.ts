@@ -49,9 +49,10 @@ export function createMcpServerStore(document: SettingsDocument, kept: KeptSecre
     const text = kept.read(nameOf(id), encryptedSecrets);
     return text === undefined ? (encryptedSecrets === null ? new Map() : undefined) : parseSecrets(text);
   };
-  const keepSecrets = (id: string, secrets: Secrets): string | null => {
+  const keepSecrets = async (id: string, secrets: Secrets): Promise<string | null> => {
+    if (secrets.size > 0) return kept.keep(nameOf(id), JSON.stringify(Object.fromEntries(secrets)));
     kept.forget(nameOf(id));
-    return secrets.size === 0 ? null : kept.keep(nameOf(id), JSON.stringify(Object.fromEntries(secrets)));
+    return null;
   };
 
   return {
@@ -75,7 +76,7 @@ export function createMcpServerStore(document: SettingsDocument, kept: KeptSecre
       if (!before && changes.size > 0) throw new Error(translate("core.mcp.errors.secretsUnreadable"));
       const secrets = before && applyChanges(before, changes);
       const stored = secrets
-        ? { secretKeys: [...secrets.keys()], encryptedSecrets: keepSecrets(id, secrets) }
+        ? { secretKeys: [...secrets.keys()], encryptedSecrets: await keepSecrets(id, secrets) }
         : { secretKeys: known?.secretKeys ?? [], encryptedSecrets: known?.encryptedSecrets ?? null };
       await document.change({ mcpServers: replaceEntry(entries(), { id, ...settings, ...stored }) });
       return { id, persistedSecrets: stored.secretKeys.length === 0 || stored.encryptedSecrets !== null };

@@ -6,6 +6,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
 import type { ThreadPatch } from "../../../shared/threads/requests.ts";
 import type { ThreadUsage } from "../../../shared/threads/thread.ts";
+import { keyIsReadable } from "../../core/gateway/read-for-connection.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
 import { hasCommits } from "../../workspace/git/run-git.ts";
 import type { Engine } from "../engine.ts";
@@ -72,6 +73,7 @@ async function changeThread(engine: Engine, threadId: string, patch: ThreadPatch
 
 /** The engine's check also fetches the list of models while that is empty. */
 async function findGatewayProblem({ settings, engine }: LaunchServices): Promise<string | null> {
+  await keyIsReadable(settings);
   return settings.apiKey() ? engine.findWorkProblem() : translate("core.engine.errors.noApiKey");
 }
 

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { type HistoryMessage, userMessage } from "../../../agent/history.ts";
 import type { TurnOutcome } from "../../../agent/turn.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { keyIsReadable } from "../../core/gateway/read-for-connection.ts";
 import { AgentSession } from "../agent-session.ts";
 import type { EngineContext } from "../engine-context.ts";
 import { digestHistory } from "../history/digest-history.ts";
@@ -29,6 +30,7 @@ export async function beginTurn(
   run: Run,
   message: Message,
 ): Promise<StartedTurn> {
+  await keyIsReadable(context.settings);
   const connection = modelConnection(context, thread);
   const { session, state } = thread;
   const knowsAll = !state.seedMessages?.length;

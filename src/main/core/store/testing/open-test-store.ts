@@ -26,6 +26,7 @@ export async function openTestStore({
 const testSecrets = (keychain: string): Secrets => ({
   isAvailable: keychain !== "",
   settled: Promise.resolve(),
+  prepare: async () => keychain !== "",
   encrypt: (text) => Buffer.from(`${keychain} ${text}`).reverse(),
   decrypt(sealed) {
     const [sealedBy, ...text] = Buffer.from(sealed).reverse().toString().split(" ");
