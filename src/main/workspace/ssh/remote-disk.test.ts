@@ -25,7 +25,8 @@ async function connect(options?: SshServerOptions) {
 }
 
 test("a server's disk is seen like the one of this computer", async () => {
-  const root = join(await mkdtemp(join(tmpdir(), "disk-")), "project");
+  // Other tests write beside that folder, and some of the paths lead out of the project.
+  const root = join(await mkdtemp(join(tmpdir(), "disk-")), "a/b/project");
   const odd = "it's \\n a\n$HOME ğ*";
   await writeFiles(root, { [`${odd}/.b`]: "text\n", "deep/er/a": "", run: "12345", ".hidden": "\n" });
   await chmod(join(root, "run"), 0o755);
