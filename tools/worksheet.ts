@@ -5,6 +5,7 @@ import { isSupportedLocale, type LocaleCode } from "../src/shared/texts/locales.
 import { fixedTexts } from "./locales/catalogue-faults.ts";
 import { checkLanguage } from "./locales/check.ts";
 import {
+  originalText,
   readCatalogue,
   readJson,
   readRules,
@@ -58,7 +59,7 @@ async function take(locale: LocaleCode, sheet: string): Promise<void> {
   for (const line of sheet.split("\n").filter((each) => each.trim())) {
     const [, name = "", given = ""] = /^(\S+)\s+(.*)$/.exec(line.trim()) ?? [];
     const key = /^\d+$/.test(name) ? (keys[Number(name)] ?? "") : name;
-    const original = english.get(key);
+    const original = originalText(english, key);
     if (original === undefined) {
       console.log(`Not taken, no such text: ${line}`);
       continue;

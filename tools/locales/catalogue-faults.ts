@@ -2,7 +2,7 @@ import { memoize } from "../../src/shared/memoize.ts";
 import { baseKeyOf, type Catalogue } from "../../src/shared/texts/catalogue.ts";
 import { type MessagePart, parseMessage } from "../../src/shared/texts/format-message.ts";
 import type { LocaleCode } from "../../src/shared/texts/locales.ts";
-import type { LanguageRules } from "./language-files.ts";
+import { type LanguageRules, originalText } from "./language-files.ts";
 import { messageArguments } from "./message-arguments.ts";
 
 export interface CatalogueReport {
@@ -69,7 +69,7 @@ export function checkCatalogue(
   rules: LanguageRules,
 ): CatalogueReport {
   const faults = [...catalogue].flatMap(([key, text]) => {
-    const original = english.get(key);
+    const original = originalText(english, key);
     const found =
       original === undefined
         ? ["is no key of the English catalogue"]

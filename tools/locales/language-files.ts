@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { z } from "zod";
 import { errorCode } from "../../src/shared/errors.ts";
 import {
+  baseKeyOf,
   type Catalogue,
   englishCatalogue,
   flattenCatalog,
@@ -49,14 +50,22 @@ export async function readCatalogue(locale: LocaleCode): Promise<Catalogue> {
   return flattenCatalog(Object.fromEntries(await Promise.all(namespaces.map(read))));
 }
 
+/**
+ * The English text that a translation is compared with. A language may word a text anew for one system where
+ * English doesn't: the Trash of the Mac has another name in Chinese than that of Linux.
+ */
+export const originalText = (english: Catalogue, key: string): string | undefined =>
+  english.get(key) ?? english.get(baseKeyOf(key));
+
 type Texts = { [name: string]: Texts | string };
 
 /** Writes the texts in the order of the English keys. Keys that English has lost are dropped. */
 export async function writeCatalogue(locale: LocaleCode, catalogue: Catalogue): Promise<void> {
   const bundle: Texts = {};
-  for (const key of englishCatalogue().keys()) {
+  const english = englishCatalogue();
+  for (const key of new Set([...english.keys(), ...catalogue.keys()])) {
     const text = catalogue.get(key);
-    if (text === undefined) continue;
+    if (text === undefined || originalText(english, key) === undefined) continue;
     const names = key.split(".");
     let group = bundle;
     for (const name of names.slice(0, -1)) {

@@ -61,7 +61,8 @@ test.each<[LocaleCode, string, string, readonly string[]]>([
 
 test("what a language lacks is missing, and what English lacks is a fault", () => {
   const english = flattenCatalog({ core: { a: "A" }, win: { core: { b: "B" } } });
-  expect(checkCatalogue("de", flattenCatalog({ core: { c: "C" } }), english, noRules)).toEqual({
+  const german = flattenCatalog({ core: { c: "C" }, linux: { core: { a: "Ä" } } });
+  expect(checkCatalogue("de", german, english, noRules)).toEqual({
     faults: ["de core.c: is no key of the English catalogue"],
     missing: ["core.a", "win.core.b", "core.b"],
   });
