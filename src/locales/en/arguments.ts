@@ -195,8 +195,8 @@ export interface MessageArguments {
   "core.fixes.queueReturned": { reason: Text };
   "core.fixes.repoRules.detail": { project: Text; rules: Text };
   "core.fixes.lint.unparsedFailure": { command: Text; code: Text; tail: Text };
-  "core.fixes.lint.noChange": { count: Text; summary: Text };
-  "core.fixes.lint.maxRounds": { max: Text; count: Text; summary: Text };
+  "core.fixes.lint.noChange": { count: number; summary: Text };
+  "core.fixes.lint.maxRounds": { max: Text; count: number; summary: Text };
   "core.fixes.branch.materializeFailed": { reason: Text };
   "core.fixes.worktree.carried": { count: Text };
   "core.fixes.worktree.carryFailed": { count: number; reason: Text };

@@ -10,7 +10,7 @@ const closed = { id: 3, isOpen: false } as DesktopWindow;
 const foreign = { id: 4, isOpen: true } as DesktopWindow;
 const windows = { all: new Set([main, quick, closed]), main, quick };
 const settings = { gatewayUrl: "https://gateway.example" } as PublicSettings;
-const untrusted = "This request did not come from an Tavrino window.";
+const untrusted = "This request did not come from a Tavrino window.";
 
 /** All operations, with handlers that note what they receive and answer `answer`. */
 function openChannels(answer?: unknown) {
