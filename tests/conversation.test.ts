@@ -347,6 +347,33 @@ test("who has read further up sees what comes of a new message", async ({
   await expect.poll(() => isInView(page.getByText("Here is more."))).toBe(true);
 });
 
+test("what the person opens at the end stays in view, and so do pinned messages during a search", async ({
+  application: { page },
+  gateway,
+}) => {
+  const text = Array.from({ length: 40 }, (_, line) => `Line ${line}`).join("\n\n");
+  gateway.answer({ ...command("pwd"), text }, command("ls"), { text: "The end." });
+  await startTask(page, "Look around");
+  const header = page.getByRole("button", { name: /^Worked for/ });
+  await header.click();
+  // The view has moved once there is a way to the end.
+  await page.getByRole("button", { name: "Jump to latest" }).waitFor();
+  const pinned = page.getByRole("navigation", { name: "Pinned messages" });
+  const box = async (element: Locator) => (await element.boundingBox()) ?? { y: 0, height: 0 };
+  const tabs = await box(page.getByRole("tablist").first());
+  expect((await box(header)).y).toBeGreaterThan(tabs.y + tabs.height);
+  expect(await isInView(header)).toBe(true);
+
+  await page.getByRole("article").first().hover();
+  await page.getByRole("button", { name: "Pin message" }).first().click();
+  await pinned.waitFor();
+  await page.keyboard.press("Control+f");
+  const { y, height } = await box(pinned);
+  expect((await box(page.getByRole("search").filter({ has: page.getByRole("textbox") }))).y).toBeGreaterThan(
+    y + height,
+  );
+});
+
 test("there is no way to the end of a conversation that has nothing left to scroll", async ({
   application: { page },
   gateway,

@@ -14,6 +14,9 @@ const scrollingUpMs = 250;
 /** For so long the view may still glide after a turn of the wheel or a key press. */
 const glidingMs = 600;
 const mostSelectedRows = 400;
+/** How close to the edge the view brings what the person has just opened. */
+const openedEdgePx = 8;
+const opensSomething = '[aria-expanded="false"], details:not([open]) > summary';
 
 type Rows = readonly ThreadRow[];
 
@@ -49,6 +52,8 @@ export class ConversationScroll {
   private touchedAt = Number.NEGATIVE_INFINITY;
   /** A mouse button is down: on the scroll bar, or while selecting. */
   private isHeld = false;
+  /** What the person has clicked to open something, until the view has made room for that. */
+  private opened: { readonly key: string; readonly offset: number } | undefined;
   private target: { readonly key: string; readonly behavior: ScrollBehavior } | undefined;
 
   constructor(rows: Rows, scrollKey: string | undefined) {
@@ -85,6 +90,7 @@ export class ConversationScroll {
       options,
     );
     scroller.addEventListener("touchmove", touch, options);
+    scroller.addEventListener("click", (event) => this.noteOpening(event), { ...options, capture: true });
     const onKeyDown = ({ target }: KeyboardEvent) => {
       const isWriting = target instanceof Element && target.closest("input, textarea, [contenteditable]");
       if (!isWriting) touch();
@@ -225,8 +231,39 @@ export class ConversationScroll {
       this.shown.set({ isJumpShown: false });
     }
     const isGoingUp = performance.now() - this.scrolledUpAt < scrollingUpMs;
+    if (this.showOpened(scroller)) return;
     if (this.sticks && !this.isGliding && !isGoingUp) this.follow();
     else this.update();
+  }
+
+  private noteOpening({ target }: MouseEvent): void {
+    const control = target instanceof Element ? target.closest(opensSomething) : null;
+    const row = control?.closest<HTMLElement>("[data-row]");
+    if (!control || !row || !this.sticks || this.isGliding) return;
+    const offset = control.getBoundingClientRect().top - row.getBoundingClientRect().top;
+    const opened = { key: row.dataset.row ?? "", offset };
+    this.opened = opened;
+    // What opens does so before the next frame, and its size is reported in that.
+    requestAnimationFrame(() =>
+      requestAnimationFrame(() => {
+        if (this.opened === opened) this.opened = undefined;
+      }),
+    );
+  }
+
+  /** Follows the end only as far as the clicked control stays in view. Returns false if all fits. */
+  private showOpened(scroller: HTMLElement): boolean {
+    const { opened } = this;
+    this.opened = undefined;
+    const row = opened && this.elementOf(opened.key);
+    if (!row) return false;
+    const room = distanceFromTop(row, scroller) + opened.offset - openedEdgePx;
+    if (scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight <= room) return false;
+    this.sticks = false;
+    scroller.scrollTop += Math.max(0, room);
+    this.recordTop();
+    this.onScroll();
+    return true;
   }
 
   private follow(): void {
@@ -263,7 +300,7 @@ export class ConversationScroll {
     const { clientHeight: height } = scroller;
     const top = -distanceFromTop(list, scroller);
     const rowsWithin = (margin: number) =>
-      this.sticks && !this.isGliding
+      this.sticks && !this.isGliding && !this.opened
         ? this.heights.atEnd(rows, height + margin)
         : this.heights.between(rows, top - margin, top + height + margin);
     const needed = rowsWithin(this.margin / 2);

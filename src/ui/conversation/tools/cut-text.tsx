@@ -25,7 +25,7 @@ export function CutText({
   return (
     <>
       {children(start)}
-      <Button look="link" className={styles.more} onClick={() => setIsWhole(true)}>
+      <Button look="link" className={styles.more} aria-expanded={false} onClick={() => setIsWhole(true)}>
         {count > 0 ? t("core.git.moreLines", { count }) : "…"}
       </Button>
     </>
