@@ -123,7 +123,11 @@ test("a branch is committed, published, force-pushed, and merged as a pull reque
   await expect.poll(() => field("Commit message").inputValue()).toBe("Count to two");
   await showTab("Usage");
   await sees("$18.40");
+  // As if in a terminal.
+  await writeFile(join(project, "c.txt"), "");
   await showTab("Git");
+  await sees("2 files awaiting review.");
+  await rm(join(project, "c.txt"));
   await button("Commit").click();
   await sees("Staged for commit (0)");
   await button("Publish (-u)").click();

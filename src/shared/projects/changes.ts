@@ -22,9 +22,11 @@ export interface ReviewDiff {
   readonly isGitRepo: boolean;
   readonly hasCommits: boolean;
   readonly files: readonly ReviewFile[];
+  /** More than `files` when there are many new ones: the others are listed once these are settled. */
+  readonly fileCount: number;
 }
 
-export const noReview: ReviewDiff = { isGitRepo: false, hasCommits: false, files: [] };
+export const noReview: ReviewDiff = { isGitRepo: false, hasCommits: false, files: [], fileCount: 0 };
 
 export interface ReviewFile {
   readonly path: string;

@@ -3,7 +3,7 @@ import { translate } from "../../../shared/texts/translate.ts";
 import type { WorktreeInfo } from "../../../shared/threads/thread.ts";
 import { recordCommonState } from "../../workspace/git/common-state.ts";
 import { copyUncommitted } from "../../workspace/git/copy-uncommitted.ts";
-import { repositoryStatus } from "../../workspace/git/repository-status.ts";
+import { readStatus } from "../../workspace/git/read-status.ts";
 import type { EngineContext } from "../engine-context.ts";
 import type { Worktrees } from "../engine-parts.ts";
 import type { LiveThread } from "../live-thread.ts";
@@ -65,8 +65,7 @@ async function moveBack(
 
 async function moveIntoWorktree({ worktrees, snapshots }: Parts, thread: LiveThread): Promise<ThreadPlace> {
   const { id, projectPath, title } = thread.summary;
-  const status = await repositoryStatus(projectPath);
-  const count = status ? status.staged.length + status.unstagedCount : 0;
+  const count = (await readStatus(projectPath, "all"))?.entries.length ?? 0;
   const { cwd, worktree, notice } = await worktrees.make(projectPath, title);
   const carried = count > 0 ? await carryChanges() : undefined;
   await carryHistory(snapshots, projectPath, cwd);

@@ -5,6 +5,7 @@ import type { DiffHunk, FileChange, ReviewDiff, ReviewFile } from "../../../shar
 import { sideBySide } from "../../../shared/side-by-side.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { decodeText, diffFormat, diffSettings, parseDiff } from "./parse-diff.ts";
+import { isNestedRepository } from "./read-status.ts";
 import { readChanges } from "./repository-status.ts";
 import { hasCommits, isWorkTree, requireOutput, runGit, runGitChecked } from "./run-git.ts";
 
@@ -24,11 +25,14 @@ export async function loadReview(folder: string): Promise<ReviewDiff | undefined
     readChanged(folder),
     listUntracked(folder),
   ]);
-  const added = await sideBySide(untracked.slice(0, maxNewFiles), (path) => readNewFile(folder, path));
+  const newFiles = untracked.filter((path) => !isNestedRepository(path));
+  const added = await sideBySide(newFiles.slice(0, maxNewFiles), (path) => readNewFile(folder, path));
+  const files = [...changed, ...added.filter((file) => file !== undefined)];
   return {
     isGitRepo: true,
     hasCommits: hasCommit,
-    files: [...changed, ...added.filter((file) => file !== undefined)],
+    files,
+    fileCount: files.length + newFiles.length - added.length,
   };
 }
 

@@ -25,11 +25,11 @@ export interface FolderStatus extends BranchStatus {
   readonly entries: readonly StatusEntry[];
 }
 
-/** Returns undefined outside a repository. `newFiles` sets how deep git looks for untracked files. */
-export async function readStatus(
-  folder: string,
-  newFiles: "no" | "normal" | "all",
-): Promise<FolderStatus | undefined> {
+/** Among untracked files, git lists another repository as a folder. */
+export const isNestedRepository = (path: string): boolean => path.endsWith("/");
+
+/** Returns undefined outside a repository. `newFiles` says whether untracked files count. */
+export async function readStatus(folder: string, newFiles: "no" | "all"): Promise<FolderStatus | undefined> {
   const args = ["--porcelain=v2", "--branch", "--ahead-behind", "--no-renames", "--ignore-submodules=dirty"];
   const [result, toRelative] = await Promise.all([
     runGit(folder, ["status", ...args, `--untracked-files=${newFiles}`, "-z", "--", "."]),
@@ -72,5 +72,6 @@ function readEntry(line: string): StatusEntry | undefined {
 /** Git names files from the top of the repository. The project can be a folder further down. */
 export async function relativeNames(folder: string): Promise<(path: string) => string> {
   const prefix = await findPrefix(folder);
-  return prefix === "" ? (path) => path : (path) => posix.relative(`/${prefix}`, `/${path}`);
+  if (prefix === "") return (path) => path;
+  return (path) => posix.relative(`/${prefix}`, `/${path}`) + (isNestedRepository(path) ? "/" : "");
 }

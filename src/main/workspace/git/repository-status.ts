@@ -1,6 +1,6 @@
 import type { FileChange } from "../../../shared/projects/changes.ts";
 import type { GitStatus } from "../../../shared/projects/git-status.ts";
-import { readStatus, relativeNames } from "./read-status.ts";
+import { isNestedRepository, readStatus, relativeNames } from "./read-status.ts";
 import { findPrefix, runGit } from "./run-git.ts";
 
 /**
@@ -20,7 +20,7 @@ export async function repositoryStatus(folder: string): Promise<GitStatus | unde
     "--cached --raw --numstat -z --no-renames --no-relative --no-ext-diff --diff-filter=u";
   const readStaged = () => read("diff", ...stagedOptions.split(" "));
   const [status, prefix, toRelative, branchList, remotes] = await Promise.all([
-    readStatus(folder, "normal"),
+    readStatus(folder, "all"),
     findPrefix(folder),
     relativeNames(folder),
     read("for-each-ref", `--format=${branchFormat}`, "refs/heads"),
@@ -45,7 +45,7 @@ export async function repositoryStatus(folder: string): Promise<GitStatus | unde
     branches: branches.map(([, name = ""]) => name),
     // The next commit takes all of them, also those that lie outside of the folder.
     staged: readChanges(staged).map((change) => ({ ...change, path: toRelative(change.path) })),
-    unstagedCount: entries.filter(({ code }) => code[1] !== ".").length,
+    unstagedCount: entries.filter(({ code, path }) => code[1] !== "." && !isNestedRepository(path)).length,
     ahead,
     behind,
     hasUpstream: upstream !== null,

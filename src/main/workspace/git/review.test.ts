@@ -424,3 +424,15 @@ test.each(rejections)(
     expect(await readFile(join(folder, "a.txt"), "utf8")).toContain("<<<<<<<");
   },
 );
+
+test("the review and the git panel count the same files, also more new ones than are listed", async () => {
+  const top = await temporaryRepository({ "app/a.txt": "1\n" });
+  const names = Array.from({ length: 310 }, (_, index) => `app/new/${index}.txt`);
+  await writeFiles(top, { "app/a.txt": "2\n", ...Object.fromEntries(names.map((name) => [name, ""])) });
+  await writeFiles(top, { "app/other/b.txt": "" });
+  await plainGit(join(top, "app/other"), "init");
+  for (const folder of [top, join(top, "app")]) {
+    expect((await repositoryStatus(folder))?.unstagedCount).toBe(311);
+    expect(await loadReview(folder)).toMatchObject({ fileCount: 311, files: { length: 301 } });
+  }
+});

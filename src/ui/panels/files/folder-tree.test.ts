@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { noReview } from "../../../shared/projects/changes.ts";
 import { createFolderTree, shownError, treeRows, withAncestors } from "./folder-tree.ts";
 
 test("a folder that was deleted while expanded leaves no error; a vanished project does", async () => {
@@ -9,7 +10,7 @@ test("a folder that was deleted while expanded leaves no error; a vanished proje
   ]);
   const tree = createFolderTree(
     {
-      getReview: async () => ({ isGitRepo: false, hasCommits: false, files: [] }),
+      getReview: async () => noReview,
       async listDir(_root, folder) {
         const entries = folders.get(folder);
         return entries ? { ok: true, entries } : { ok: false, error: `"${folder}" is gone` };

@@ -39,7 +39,7 @@ export function ReviewView({ host, onCount }: ReviewViewProps) {
   useEffect(() => review.activity.start(), [review]);
   const { diff, result } = useStore(review.store, (state) => state);
   const files = diff?.files ?? noFiles;
-  const count = files.length;
+  const count = diff?.fileCount ?? 0;
   useEffect(() => onCount(count), [onCount, count]);
   return (
     <FolderTab

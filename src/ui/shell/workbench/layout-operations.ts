@@ -13,7 +13,8 @@ import type { WorkbenchState } from "./state.ts";
 
 export type LayoutOperations = ReturnType<typeof createLayoutOperations>;
 
-export function createLayoutOperations(store: Store<WorkbenchState>) {
+/** `readFilesAnew` updates what the panels show of files, which a terminal or another program may have changed. */
+export function createLayoutOperations(store: Store<WorkbenchState>, readFilesAnew: () => void) {
   const setWidth = (column: ColumnName, width: number) => {
     store.set(({ widths }) => ({ widths: { ...widths, [column]: clampWidth(column, width) } }));
     saveWidths(store.get().widths);
@@ -35,8 +36,11 @@ export function createLayoutOperations(store: Store<WorkbenchState>) {
     },
     togglePanel: () => store.set(({ panelOpen }) => ({ panelOpen: !panelOpen })),
     showPanelTab(panelTab: DetailTabId) {
+      const before = store.get();
       store.set({ panelOpen: true, panelTab });
       savePanelTab(panelTab);
+      // A panel that opens reads everything in any case.
+      if (before.panelOpen && before.panelTab !== panelTab) readFilesAnew();
     },
     reset() {
       store.set({ widths: usualWidths });

@@ -68,7 +68,7 @@ export function createWorkbench(orvane: Orvane, parts: Pick<WorkbenchContext, "d
   const tabs = createTabOperations(context);
   const files = createFileOperations(context, tabs);
   const choice = createProjectChoice(context);
-  const layout = createLayoutOperations(store);
+  const layout = createLayoutOperations(store, files.notifyChanged);
   const conversation = createConversationOperations(context, tabs, files);
   const threads = createThreadActions(context, tabs);
   const threadCommands = createThreadCommands(context, tabs, threads);
