@@ -263,6 +263,23 @@ test("a project or server that was removed elsewhere is not chosen any more", as
   expect(state().sendError).toBe("");
 });
 
+test("why a message was refused is said until that has changed", async () => {
+  const { workbench, current, push, state, orvane } = open(null, []);
+  await expect.poll(() => state().modelId).toBe("swift");
+  Object.assign(orvane, { startThread: async () => ({ ok: false, error: "No such folder" }) });
+  await workbench.conversation.startTask("Begin");
+  current.settings = {
+    ...settings,
+    projects: [{ path: "/work/site", name: "Site", missing: true }] as never,
+  };
+  push({ type: "command", name: "prefs-changed" });
+  await expect.poll(() => state().settings?.projects[0]?.missing).toBe(true);
+  expect(state().sendError).toBe("No such folder");
+  current.settings = settings;
+  push({ type: "command", name: "prefs-changed" });
+  await expect.poll(() => state().sendError).toBe("");
+});
+
 test("the search in a conversation closes when another one is shown", async () => {
   const { workbench, state } = open();
   await expect.poll(() => state().summaries).toHaveLength(2);

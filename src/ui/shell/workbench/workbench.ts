@@ -219,7 +219,7 @@ interface Followed {
   shownTabChanged(): void;
   shownTaskChanged(threadId: string | undefined): void;
   pullRequestChanged(): void;
-  /** What a message would be sent with is no longer what the last one was refused with. */
+  /** The next message would be sent with something else than the last one, or what was in its way is gone. */
   choicesChanged(): void;
 }
 
@@ -232,6 +232,7 @@ function followState(initial: WorkbenchState, followed: Followed): (state: Workb
   });
   let before = read(initial);
   let choices = messageChoices(initial);
+  let obstacles = messageObstacles(initial);
   return (state) => {
     const now = read(state);
     const last = before;
@@ -239,15 +240,17 @@ function followState(initial: WorkbenchState, followed: Followed): (state: Workb
     if (now.shown !== last.shown) followed.shownTabChanged();
     if (now.shownTask !== last.shownTask) followed.shownTaskChanged(now.shownTask);
     if (now.pullRequest !== last.pullRequest) followed.pullRequestChanged();
-    const lastChoices = choices;
+    const [lastChoices, lastObstacles] = [choices, obstacles];
     choices = messageChoices(state);
-    if (choices.some((choice, index) => choice !== lastChoices[index])) followed.choicesChanged();
+    obstacles = messageObstacles(state);
+    const isCleared = obstacles.some((isThere, index) => !isThere && lastObstacles[index]);
+    if (isCleared || choices.some((choice, index) => choice !== lastChoices[index]))
+      followed.choicesChanged();
   };
 }
 
 const messageChoices = (state: WorkbenchState): readonly unknown[] => [
   state.selectedProject,
-  findProject(state, state.selectedProject)?.missing,
   state.noFolder,
   state.environment,
   state.modelId,
@@ -258,5 +261,10 @@ const messageChoices = (state: WorkbenchState): readonly unknown[] => [
   state.modelOverrides,
   state.effortOverrides,
   state.budgetOverrides,
-  isConnected(state),
+];
+
+/** The window often learns of them only after a message was refused, which must not hide the reason. */
+const messageObstacles = (state: WorkbenchState): readonly boolean[] => [
+  findProject(state, state.selectedProject)?.missing === true,
+  !isConnected(state),
 ];
