@@ -94,13 +94,13 @@ export interface Instructions {
   reviewRules(projectPath: string, files: readonly string[]): Promise<string>;
   /** All rules and skills that are switched on, whatever the task: the guard looks for what they forbid. */
   guardTexts(projectPath: string): Promise<GuardTexts>;
-  /** The files and folders of the same rules and skills. */
-  paths(projectPath: string): Promise<readonly string[]>;
 }
 
 interface GuardTexts {
   readonly rules: readonly GuardSource[];
   readonly skills: readonly GuardSource[];
+  /** Their files and folders, which the agent may read. */
+  readonly paths: readonly string[];
 }
 
 export interface RuleOccasion {

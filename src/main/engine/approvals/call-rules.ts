@@ -1,7 +1,7 @@
 import { type McpToolOrigin, mcpApprovalKey } from "../../../shared/settings/mcp-names.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { SettingsStore } from "../../core/store/settings-store.ts";
-import { type Guards, guardsFromTexts } from "../../workspace/guard/checks/rule-guards.ts";
+import { guardsFromTexts } from "../../workspace/guard/checks/rule-guards.ts";
 import { foldersNamedIn } from "../../workspace/guard/guard.ts";
 import { ignorePatternsFor } from "../../workspace/guard/paths/ignore-files.ts";
 import type { PermissionOptions } from "../../workspace/guard/permission.ts";
@@ -12,22 +12,25 @@ import type { LiveThread } from "../live-thread.ts";
 const unknownTaskFolder = "/var/empty/orvane-unknown-task";
 
 /**
- * Rules and skills are files that may change at any time; they are cached this long, so that a call need not
- * reread them all.
+ * Rules and skills are files that may change at any time; they are cached this long, but at most until the next
+ * message, so that a call need not reread them all.
  */
-const guardsMs = 20_000;
+const instructionsMs = 20_000;
 
-interface KnownGuards {
-  readonly until: number;
+/** What follows from the rules and skills that are switched on, and from the person's own instructions. */
+type InstructionRules = Required<Pick<PermissionOptions, "guards" | "instructionPaths">>;
+
+interface KnownInstructions {
+  readonly readAt: number;
   readonly ownTexts: string;
-  readonly guards: Promise<Guards>;
+  readonly rules: Promise<InstructionRules>;
 }
 
 /** Collects the settings of the person, the organisation and the thread in the form that the guard takes. */
 export class CallRules {
   private readonly settings: SettingsStore;
   private readonly parts: Pick<EngineParts, "instructions" | "mcpOriginOf">;
-  private readonly known = new Map<string, KnownGuards>();
+  private readonly known = new Map<string, KnownInstructions>();
 
   constructor(settings: SettingsStore, parts: Pick<EngineParts, "instructions" | "mcpOriginOf">) {
     this.settings = settings;
@@ -40,16 +43,15 @@ export class CallRules {
     const { cwd = unknownTaskFolder, projectPath = "", remote, worktree } = thread?.summary ?? {};
     const lastMessage = thread?.state.items.findLast((item) => item.kind === "user");
     const folders = remote ? [] : [projectPath, cwd];
-    const [guards, instructionPaths, namedPaths, orvaneIgnorePatterns] = await Promise.all([
-      this.guardsFor(projectPath),
-      remote ? [] : parts.instructions.paths(projectPath),
+    const [{ guards, instructionPaths }, namedPaths, orvaneIgnorePatterns] = await Promise.all([
+      this.instructionRulesFor(projectPath, thread?.state.startedAt),
       foldersNamedIn(lastMessage?.text ?? ""),
       ignorePatternsFor(prefs.orvaneIgnorePatterns, ...folders),
     ]);
     return {
       cwd,
       ...(worktree && !worktree.removed && { ownFolder: worktree.path }),
-      instructionPaths,
+      instructionPaths: remote ? [] : instructionPaths,
       namedPaths,
       guards,
       safeCommands: prefs.autoApproveSafeCommands,
@@ -74,27 +76,34 @@ export class CallRules {
       : mcpApprovalKey(serverName, rawToolName, scopeKey);
   }
 
-  private guardsFor(projectPath: string): Promise<Guards> {
+  private instructionRulesFor(projectPath: string, runStart = 0): Promise<InstructionRules> {
     const { customInstructions } = this.settings.prefs();
     const { orgRules } = this.settings.managedPolicy();
     const ownTexts = JSON.stringify([customInstructions, orgRules]);
+    const now = Date.now();
     const known = this.known.get(projectPath);
-    if (known && known.ownTexts === ownTexts && known.until > Date.now()) return known.guards;
-    const guards = this.readGuards(projectPath, customInstructions, orgRules);
-    this.known.set(projectPath, { until: Date.now() + guardsMs, ownTexts, guards });
-    return guards;
+    const isCurrent = known && known.readAt >= Math.max(now - instructionsMs, runStart);
+    if (isCurrent && known.ownTexts === ownTexts) return known.rules;
+    const rules = this.readInstructions(projectPath, customInstructions, orgRules);
+    this.known.set(projectPath, { readAt: now, ownTexts, rules });
+    return rules;
   }
 
-  private async readGuards(projectPath: string, instructions: string, orgRules: string): Promise<Guards> {
+  private async readInstructions(
+    projectPath: string,
+    instructions: string,
+    orgRules: string,
+  ): Promise<InstructionRules> {
     const texts = await this.parts.instructions.guardTexts(projectPath).catch((error: unknown) => {
       // The person's other restrictions must still apply.
       console.error("Rules and skills could not be read", error);
     });
-    return guardsFromTexts([
+    const guards = guardsFromTexts([
       ...(texts?.rules ?? []),
       { source: translate("core.permissions.instructionsSource"), text: instructions },
       { source: translate("core.permissions.orgRuleSource"), text: orgRules },
       ...(texts?.skills ?? []),
     ]);
+    return { guards, instructionPaths: texts?.paths ?? [] };
   }
 }

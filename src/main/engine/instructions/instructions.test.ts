@@ -58,7 +58,7 @@ test("each rule reaches the model when its mode says so, and a skill when the mo
 });
 
 test("in every mode the agent reads an optional rule and the files beside a skill", async () => {
-  const { engine, gateway, home, request, idle } = await openTestEngine({ isGuarded: true });
+  const { engine, gateway, home, request, idle, send, seen } = await openTestEngine({ isGuarded: true });
   await write(home, {
     "rules/optional.md": optionalRule,
     "skills/deploy/SKILL.md": "See steps.md",
@@ -66,17 +66,21 @@ test("in every mode the agent reads an optional rule and the files beside a skil
     "skills/off/SKILL.md": "---\ndisabled: true\n---\nNo",
   });
   const paths = ["rules/optional.md", "skills/deploy/steps.md", "skills/off/SKILL.md"];
-  const toolCalls = paths.map((path) => ({
+  const read = (path: string) => ({
     name: "read_files",
     input: { paths: [join(home, ".tavrino", path)] },
-  }));
-  gateway.answer({ toolCalls }, done);
-  const state = await idle(await engine.startThread(request({ mode: "question" })));
-  expect(linesOf(state).filter((line) => line.startsWith("tool"))).toEqual([
-    "tool read_files done",
-    "tool read_files done",
-    "tool read_files denied",
-  ]);
+  });
+  gateway.answer({ toolCalls: paths.map(read) }, done);
+  const id = await engine.startThread(request({ mode: "question" }));
+  const state = await idle(id);
+  const calls = ["tool read_files done", "tool read_files done", "tool read_files denied"];
+  expect(linesOf(state).filter((line) => line.startsWith("tool"))).toEqual(calls);
+
+  await write(home, { "rules/later.md": optionalRule });
+  gateway.answer({ toolCalls: [read("rules/later.md")] }, done);
+  await send(id, "And now?", { mode: "question" });
+  const next = await seen(id, ({ running, items }) => !running && items.length > state.items.length + 1);
+  expect(linesOf(next).filter((line) => line.startsWith("tool"))).toEqual([...calls, "tool read_files done"]);
 });
 
 test("a rule for certain files also applies when the agent names them by their real path", async () => {

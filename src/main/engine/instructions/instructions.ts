@@ -42,28 +42,26 @@ export function createInstructions({
       return rulesPromptBlock(rules, { touchedFiles, readsFiles: false }).text;
     },
 
-    async paths(projectPath) {
-      const [rules, skills] = await Promise.all([library.rules(projectPath), library.skills(projectPath)]);
-      const files = rules.filter(({ enabled }) => enabled).map(({ filePath }) => filePath);
-      const packs = enabledSkills(skills).map(({ info, folder = info.filePath }) => folder);
-      return [...files, ...packs].filter((path) => path !== undefined);
-    },
-
     // Guards can only forbid, so they need no approval.
     async guardTexts(projectPath) {
-      const [rules, skills] = await Promise.all([library.rules(projectPath), library.skills(projectPath)]);
+      const found = await Promise.all([library.rules(projectPath), library.skills(projectPath)]);
+      const rules = found[0].filter(({ enabled }) => enabled);
+      const skills = enabledSkills(found[1]);
+      const paths = [
+        ...rules.map(({ filePath }) => filePath),
+        ...skills.map(({ info, folder = info.filePath }) => folder),
+      ];
       return {
-        rules: rules
-          .filter(({ enabled }) => enabled)
-          .map(({ name, body }) => ({
-            source: `${translate("core.permissions.ruleSource")}: ${name}`,
-            text: body,
-          })),
-        skills: enabledSkills(skills).map(({ info, guardText = "" }) => ({
+        rules: rules.map(({ name, body }) => ({
+          source: `${translate("core.permissions.ruleSource")}: ${name}`,
+          text: body,
+        })),
+        skills: skills.map(({ info, guardText = "" }) => ({
           source: `${translate("core.permissions.skillSource")}: ${info.name}`,
           text: guardText,
           isSkill: true,
         })),
+        paths: paths.filter((path) => path !== undefined),
       };
     },
   };
