@@ -40,4 +40,8 @@ test("projects on a drive that doesn't answer cost neither the others nor more t
   reconnect();
   await returned;
   expect(await askFolder("/network/a")).toBe("folder");
+
+  drive.calls.length = 0;
+  await Promise.all(Array.from({ length: 50 }, () => askFolder("/network/a")));
+  expect(drive.calls).toHaveLength(2);
 });

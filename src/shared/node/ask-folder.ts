@@ -34,17 +34,23 @@ export const onFolderReturned = returned.subscribe;
  * started there: Node's event loop stands still until the new process has entered its folder.
  */
 export async function askFolder(path: string, patienceMs = defaultPatienceMs): Promise<FolderState> {
-  for (let earlier = questions.get(path); earlier; earlier = questions.get(path)) {
-    if (!(await isAnswered(earlier, patienceMs))) return "silent";
+  const calledAt = performance.now();
+  for (;;) {
+    const question = questions.get(path) ?? ask(path);
+    if (!(await isAnswered(question, patienceMs))) return "silent";
+    // An older answer may be out of date: the folder may have been made since.
+    if (question.askedAt >= calledAt) return (await question.isFolder) ? "folder" : "none";
   }
+}
+
+function ask(path: string): Question {
   const question: Question = { askedAt: performance.now(), isFolder: isFolder(path), isOverdue: false };
   questions.set(path, question);
   void question.isFolder.then(() => {
     questions.delete(path);
     if (question.isOverdue) returned.emit();
   });
-  if (!(await isAnswered(question, patienceMs))) return "silent";
-  return (await question.isFolder) ? "folder" : "none";
+  return question;
 }
 
 /** Throws a message for the person if the folder's drive doesn't answer. The folder may be missing. */
