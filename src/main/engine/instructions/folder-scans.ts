@@ -131,9 +131,10 @@ export class FolderReader {
 
   async followLink(path: string): Promise<LinkTarget> {
     const target = await realpath(path).catch(ignoreSystemError);
-    const status = target === undefined ? undefined : await stat(target).catch(ignoreSystemError);
     // A change of a linked folder shows in the files that are read there.
-    if (!status?.isDirectory()) this.isReusable = false;
+    const status = target === undefined ? undefined : await this.stamp(target).catch(ignoreSystemError);
+    // Where a broken link leads, something may appear that no stamp tells of.
+    if (!status) this.isReusable = false;
     if (target === undefined || !status)
       return { kind: "unusable", reason: translate("core.skills.errors.unreadableFile") };
     if (isInside(this.realPath, target)) return { kind: "own" };
