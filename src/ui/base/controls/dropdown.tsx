@@ -4,6 +4,7 @@ import { useLocale } from "../state/locale.tsx";
 import chipStyles from "./chip.module.css";
 import styles from "./dropdown.module.css";
 import { CheckIcon, ChevronDownIcon, SearchIcon } from "./icons.tsx";
+import { OneLine } from "./one-line.tsx";
 import type { HorizontalSide, VerticalSide } from "./placement.ts";
 import { Popover, usePopover } from "./popover.tsx";
 
@@ -59,9 +60,7 @@ export function Dropdown(props: DropdownProps) {
         }}
       >
         {icon}
-        <span dir="auto" className={chipStyles.text}>
-          {props.chipLabel?.(selected) ?? selected?.label ?? placeholder}
-        </span>
+        <OneLine kind="name">{props.chipLabel?.(selected) ?? selected?.label ?? placeholder}</OneLine>
         <ChevronDownIcon size={13} className={chipStyles.chevron} />
       </button>
       {isOpen && <DropdownList {...props} align={align} direction={direction} onClose={close} />}

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { IconButton } from "../../base/controls/button.tsx";
 import { CloseIcon, FileIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { AttachmentIcon, attachmentKindLabel, formatFileSize } from "../attachment-kind.tsx";
 import styles from "./attachment-strip.module.css";
@@ -39,9 +40,7 @@ export function AttachmentStrip({ items, files, onRemove }: AttachmentStripProps
               <>
                 <AttachmentIcon kind={kind} />
                 <span className={styles.texts}>
-                  <span dir="auto" className={styles.name}>
-                    {name}
-                  </span>
+                  <OneLine kind="name">{name}</OneLine>
                   <span className={styles.size}>{`${attachmentKindLabel(kind)} · ${size}`}</span>
                 </span>
               </>
@@ -61,9 +60,7 @@ export function AttachmentStrip({ items, files, onRemove }: AttachmentStripProps
       {files.map((path) => (
         <span key={path} className={styles.file} title={path}>
           <FileIcon size={13} />
-          <span dir="auto" className={styles.name}>
-            {path.slice(path.lastIndexOf("/") + 1)}
-          </span>
+          <OneLine kind="name">{path.slice(path.lastIndexOf("/") + 1)}</OneLine>
         </span>
       ))}
       {preview?.dataUrl && (

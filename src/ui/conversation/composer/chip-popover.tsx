@@ -2,6 +2,7 @@ import { type ReactNode, useRef } from "react";
 import chipStyles from "../../base/controls/chip.module.css";
 import { ChevronDownIcon } from "../../base/controls/icons.tsx";
 import { handleMenuArrowKeys } from "../../base/controls/menu-keys.ts";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import type { HorizontalSide } from "../../base/controls/placement.ts";
 import { Popover, usePopover } from "../../base/controls/popover.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
@@ -60,9 +61,7 @@ export function ChipPopover({ text, icon, label, hint, disabled, look = "chip", 
         {icon}
         {text && (
           <>
-            <span dir="auto" className={chipStyles.text}>
-              {text}
-            </span>
+            <OneLine kind="name">{text}</OneLine>
             <ChevronDownIcon size={look === "text" ? 12 : 13} className={chipStyles.chevron} />
           </>
         )}

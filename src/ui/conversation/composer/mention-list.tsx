@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { ChecklistIcon, FileIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -41,12 +42,10 @@ export function MentionList({ id, mentions }: { readonly id: string; readonly me
           }}
         >
           {kind === "rule" ? <ChecklistIcon size={14} /> : <FileIcon size={14} />}
-          <span dir="auto" className={styles.label}>
-            {label}
-          </span>
-          <span dir="auto" className={styles.hint}>
+          <OneLine kind="name">{label}</OneLine>
+          <OneLine kind="name" className={styles.hint}>
             {hint}
-          </span>
+          </OneLine>
         </div>
       ))}
       {options.length === 0 && (

@@ -1,6 +1,7 @@
 import type { ButtonHTMLAttributes, ReactNode } from "react";
 import { CheckIcon } from "../../base/controls/icons.tsx";
 import { menuItem } from "../../base/controls/menu-keys.ts";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import styles from "./menu-rows.module.css";
 
@@ -27,9 +28,7 @@ export function MenuRow({ icon, label, note, end, isChosen, isIndented, classNam
     >
       {icon && <span className={styles.icon}>{icon}</span>}
       <span className={styles.texts}>
-        <span dir="auto" className={styles.label}>
-          {label}
-        </span>
+        <OneLine kind="name">{label}</OneLine>
         {note && <span className={styles.note}>{note}</span>}
       </span>
       {end}

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { CloseIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./option-pill.module.css";
 
@@ -17,7 +18,7 @@ export function OptionPill({ icon, text, hint, offLabel, onOff }: OptionPillProp
   return (
     <span className={styles.pill} title={hint}>
       {icon}
-      <span className={styles.text}>{text}</span>
+      <OneLine kind="name">{text}</OneLine>
       <button type="button" aria-label={offLabel} title={t("panel.composer.close")} onClick={onOff}>
         <CloseIcon size={11} />
       </button>

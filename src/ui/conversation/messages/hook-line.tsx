@@ -2,6 +2,7 @@ import { hookEventLabel } from "../../../shared/settings/hook-event-label.ts";
 import type { HookItem } from "../../../shared/threads/thread-items.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { AlertIcon, TerminalIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { durationText } from "../duration-text.ts";
@@ -21,9 +22,9 @@ export function HookLine({ item }: { readonly item: HookItem }) {
         <span className={styles.outcome}>
           {t(`panel.thread.${outcome}`, { event: hookEventLabel(item.event) })}:
         </span>
-        <code dir="ltr" className={styles.command} title={command}>
+        <OneLine kind="code" className={styles.command}>
           {command}
-        </code>
+        </OneLine>
         <span className={styles.duration}>{durationText(durationMs)}</span>
         {output && (
           <Button look="link" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>

@@ -11,6 +11,7 @@ import {
   UndoIcon,
 } from "../../base/controls/icons.tsx";
 import { Tag } from "../../base/controls/marks.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -86,17 +87,13 @@ function Attachments({ item }: { readonly item: UserItem }) {
           title={`${attachmentKindLabel(kind)} · ${formatFileSize(size)}`}
         >
           <AttachmentIcon kind={kind} size={13} />
-          <span dir="auto" className={styles.name}>
-            {name}
-          </span>
+          <OneLine kind="name">{name}</OneLine>
         </span>
       ))}
       {files.map((path) => (
         <span key={path} className={styles.attachment} title={path}>
           <FileIcon size={13} />
-          <span dir="auto" className={styles.name}>
-            {baseName(path)}
-          </span>
+          <OneLine kind="name">{baseName(path)}</OneLine>
         </span>
       ))}
     </div>

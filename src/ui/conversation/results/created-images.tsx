@@ -1,6 +1,7 @@
 import { useContext } from "react";
 import { Button } from "../../base/controls/button.tsx";
 import { ImageIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { OpenTargetContext } from "../markdown/open-target.ts";
 import { usePictureFile } from "../markdown/use-picture-file.ts";
@@ -44,7 +45,9 @@ function CreatedImage({ path, root }: { readonly path: string; readonly root: st
         {picture ? <img src={picture} alt={name} draggable={false} /> : <ImageIcon size={22} />}
       </button>
       <figcaption>
-        <span title={fullPath}>{name}</span>
+        <OneLine kind="name" title={fullPath}>
+          {name}
+        </OneLine>
         <Button look="link" onClick={() => void window.orvane.revealPath(fullPath)}>
           {t("panel.thread.createdImages.reveal")}
         </Button>

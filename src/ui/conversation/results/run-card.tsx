@@ -4,6 +4,7 @@ import { Button } from "../../base/controls/button.tsx";
 import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { AlertIcon, ExternalLinkIcon, PencilIcon, RedoIcon, UndoIcon } from "../../base/controls/icons.tsx";
 import { LineCounts } from "../../base/controls/line-counts.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { OpenTargetContext } from "../markdown/open-target.ts";
 import { useRememberedState } from "../remembered-state.ts";
@@ -95,9 +96,9 @@ function Card({
                 title={t("panel.thread.openInDefaultAppTitle", { path })}
                 onClick={() => void open(`${root}/${path}`)}
               >
-                <span className={styles.name}>
+                <OneLine kind="name" className={styles.name}>
                   {t("panel.thread.openFileButton", { name: baseName(path) })}
-                </span>
+                </OneLine>
               </Button>
             ))}
           <Button
@@ -173,18 +174,19 @@ function FileList({ run, onOpenFile }: { readonly run: RunRecord } & Pick<RunCar
             {status}
           </span>
           {status === "D" || run.undone ? (
-            <span className={styles.path} dir="ltr">
+            <OneLine kind="path" className={styles.path}>
               {path}
-            </span>
+            </OneLine>
           ) : (
             <button
               type="button"
               className={styles.path}
-              dir="ltr"
               title={t("panel.thread.openInEditor")}
               onClick={() => onOpenFile(path)}
             >
-              {path}
+              <OneLine kind="path" title={null}>
+                {path}
+              </OneLine>
             </button>
           )}
           <LineCounts added={additions} removed={deletions} />

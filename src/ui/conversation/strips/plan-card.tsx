@@ -3,6 +3,7 @@ import { flushSync } from "react-dom";
 import { maxPlanSteps, normalizePlanSteps, type PlanStep } from "../../../shared/threads/plan-steps.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { ChecklistIcon, PlayIcon, PlusIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./plan-card.module.css";
 import { PlanStepRow } from "./plan-step-row.tsx";
@@ -71,9 +72,9 @@ export function PlanCard({ running, readOnly = false, onExecutePlan, ...props }:
         }
       >
         <strong>{t("panel.plan.title")}</strong>
-        <span className={styles.summary}>
-          <bdi>{isDone ? t("panel.plan.completed") : (current?.title ?? progress)}</bdi>
-        </span>
+        <OneLine kind="name" className={styles.summary}>
+          {isDone ? t("panel.plan.completed") : (current?.title ?? progress)}
+        </OneLine>
         {(isDone || current) && <span className={styles.progress}>{progress}</span>}
       </StripHead>
       {isOpen && (

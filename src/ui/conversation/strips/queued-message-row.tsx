@@ -2,6 +2,7 @@ import { type KeyboardEvent, useState } from "react";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
 import { Button, IconButton } from "../../base/controls/button.tsx";
 import { CloseIcon, PencilIcon, PlayIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { changeDraft, forgetDraft, readDraft } from "../composer/drafts.ts";
 import { caretToEnd } from "./caret-to-end.ts";
@@ -30,9 +31,9 @@ export function QueuedMessageRow(props: QueuedMessageRowProps) {
   return (
     <li className={styles.message}>
       <span className={styles.position}>{index + 1}.</span>
-      <span className={styles.prompt} dir="auto" title={prompt}>
+      <OneLine kind="name" className={styles.prompt} title={prompt}>
         {prompt}
-      </span>
+      </OneLine>
       {attachments > 0 && (
         <span className={styles.attachments}>{t("panel.queue.attachments", { count: attachments })}</span>
       )}

@@ -3,6 +3,7 @@ import type { QueuedMessage } from "../../../shared/threads/queue.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { ClockIcon, PlayIcon } from "../../base/controls/icons.tsx";
 import { Pill } from "../../base/controls/marks.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { MessageEditor, QueuedMessageRow } from "./queued-message-row.tsx";
 import styles from "./queued-messages-bar.module.css";
@@ -140,7 +141,7 @@ function Queue(props: QueueProps) {
         </ol>
       ) : (
         <button type="button" className={styles.next} title={first?.prompt} onClick={onToggle}>
-          <span>{t("panel.queue.next")}</span> <bdi>{first?.prompt}</bdi>
+          <span>{t("panel.queue.next")}</span> <OneLine kind="name">{first?.prompt ?? ""}</OneLine>
         </button>
       )}
     </>

@@ -5,6 +5,7 @@ import type { SubagentRecord } from "../../../shared/threads/thread.ts";
 import { Button } from "../../base/controls/button.tsx";
 import { LayersIcon, StopIcon } from "../../base/controls/icons.tsx";
 import { Dot, Pill } from "../../base/controls/marks.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { usePreferences } from "../../base/state/preferences.ts";
@@ -76,7 +77,7 @@ function SubagentRow({ subagent, isShown, onToggle, onStop }: SubagentRowProps) 
           aria-expanded={output ? isShown : undefined}
           onClick={onToggle}
         >
-          <span dir="auto">{task}</span>
+          <OneLine kind="name">{task}</OneLine>
           <small>
             {t("panel.subagent.itemMeta", {
               status: t(`panel.subagent.status.${status}`),

@@ -1,5 +1,6 @@
 import type { AssistantItem, ThreadItem, UserItem } from "../../../shared/threads/thread-items.ts";
 import { PinIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./thread-bars.module.css";
 
@@ -24,7 +25,7 @@ export function PinnedBar({ items, onShow }: PinnedBarProps) {
       <PinIcon size={13} />
       {pinned.map(({ id, text }) => (
         <button key={id} type="button" title={text.slice(0, titleLength)} onClick={() => onShow(id)}>
-          {text.replace(/\s+/g, " ").slice(0, chipLength)}
+          <OneLine kind="name">{text.replace(/\s+/g, " ").slice(0, chipLength)}</OneLine>
         </button>
       ))}
     </nav>

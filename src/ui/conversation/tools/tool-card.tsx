@@ -4,6 +4,7 @@ import type { ToolItem } from "../../../shared/threads/thread-items.ts";
 import { commandTools, editTools, toolNames } from "../../../shared/threads/tool-names.ts";
 import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { CheckIcon, SparkIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -55,9 +56,9 @@ export const ToolCard = memo(function ToolCard({ approval, ...answers }: ToolCar
         <StatusIcon item={item} icon={descriptor.icon} />
         <span className={styles.verb}>{status === "running" ? descriptor.active : descriptor.verb}</span>
         {detail && (
-          <span dir="auto" className={styles.detail} title={detail}>
+          <OneLine kind="name" className={styles.detail} title={detail}>
             {showHiddenCharacters(detail)}
-          </span>
+          </OneLine>
         )}
         <Tags item={item} />
         <DisclosureChevron className={styles.chevron} />
