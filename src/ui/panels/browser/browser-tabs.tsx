@@ -3,6 +3,7 @@ import type { BrowserState } from "../../../shared/system/browser.ts";
 import { IconButton } from "../../base/controls/button.tsx";
 import { CloseIcon, GlobeIcon, PlusIcon } from "../../base/controls/icons.tsx";
 import { keepInView } from "../../base/controls/keep-in-view.ts";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { scrollSideways } from "../../base/controls/scroll-sideways.ts";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { onTabListKeyDown } from "../../base/controls/tab-list-keys.ts";
@@ -45,7 +46,7 @@ export function BrowserTabs({ tabs, activeId, orvane, onNewTab }: BrowserTabsPro
               ) : (
                 <GlobeIcon size={13} />
               )}
-              <span dir="auto">{title || t("panel.browser.newTab")}</span>
+              <OneLine kind="name">{title || t("panel.browser.newTab")}</OneLine>
             </button>
             <IconButton
               isSmall

@@ -1,5 +1,6 @@
 import type { FileChange } from "../../../shared/projects/changes.ts";
 import { LineCounts } from "../../base/controls/line-counts.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import styles from "./details.module.css";
 
 /** The status letter, path and line counts of a changed file, as cells of a row. */
@@ -10,9 +11,9 @@ export function ChangedFile({ file }: { readonly file: FileChange }) {
       <span className={styles.status} data-status={status}>
         {status}
       </span>
-      <span className={styles.path} title={path}>
-        <bdi dir="ltr">{path}</bdi>
-      </span>
+      <OneLine kind="path" className={styles.path}>
+        {path}
+      </OneLine>
       <LineCounts added={additions} removed={deletions} />
     </>
   );

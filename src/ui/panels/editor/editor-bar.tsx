@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { BlameInfo } from "../../../shared/projects/git-status.ts";
 import { Button, IconButton } from "../../base/controls/button.tsx";
 import { ArrowLeftIcon, ArrowRightIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { usePreference } from "../../base/state/preferences.ts";
 import { useStore } from "../../base/state/store.ts";
@@ -55,9 +56,9 @@ export function EditorBar({ services: { host, navigation, requests }, place, lin
       >
         <ArrowRightIcon size={14} className="mirrored" />
       </IconButton>
-      <bdi dir="ltr" className={styles.path} title={path}>
+      <OneLine kind="path" className={styles.path}>
         {path}
-      </bdi>
+      </OneLine>
       <Button
         isSmall
         look="quiet"

@@ -10,6 +10,7 @@ import {
 } from "../../base/controls/icons.tsx";
 import { type ListEntry, LongList, type LongListHandle } from "../../base/controls/long-list.tsx";
 import { Notice } from "../../base/controls/notice.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { folderLabel } from "../../base/format/folder-label.ts";
 import { joinClasses } from "../../base/join-classes.ts";
@@ -62,7 +63,11 @@ function FileTree({ host, focus, root }: FilesViewProps & { readonly root: strin
   return (
     <>
       <div className={styles.heading}>
-        <h2 title={root}>{label}</h2>
+        <h2>
+          <OneLine kind="name" title={root}>
+            {label}
+          </OneLine>
+        </h2>
         <IconButton
           isSmall
           label={t(isRefreshing ? "wb.fileTree.refreshing" : "wb.fileTree.refreshFiles")}
@@ -181,9 +186,9 @@ function RowContent(props: {
     <>
       <span className={styles.chevron}>{dir && chevron}</span>
       {dir ? <FolderIcon size={14} /> : <FileIcon size={14} />}
-      <span className={styles.name}>
-        <bdi>{name}</bdi>
-      </span>
+      <OneLine kind="name" className={styles.name}>
+        {name}
+      </OneLine>
       {agentIgnored && (
         <span
           role="img"

@@ -11,6 +11,7 @@ import { Button, IconButton } from "../../base/controls/button.tsx";
 import { Dropdown } from "../../base/controls/dropdown.tsx";
 import { ExternalLinkIcon } from "../../base/controls/icons.tsx";
 import { Pill } from "../../base/controls/marks.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
@@ -38,9 +39,9 @@ export function PullRequestCard(props: CardProps) {
       <div className={details.row}>
         <Pill tone={stateTones[state]}>{t(`core.pr.state.${state}`)}</Pill>
         <strong>{`#${number}`}</strong>
-        <span className={joinClasses(details.fill, details.oneLine)} title={title}>
+        <OneLine kind="name" className={details.fill} title={title}>
           {title}
-        </span>
+        </OneLine>
         <IconButton
           isSmall
           label={t("panel.git.openPrOnGithubAria")}

@@ -9,6 +9,7 @@ import {
   TrashIcon,
   UndoIcon,
 } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { ChangedFile } from "../details/changed-file.tsx";
 import { ActionButton } from "../details/folder-tab.tsx";
@@ -120,9 +121,9 @@ function Hunk({ review, file, hunk }: FileProps & { readonly hunk: DiffHunk }) {
   return (
     <>
       <div className={styles.hunkHead}>
-        <span className={styles.range} dir="ltr">
+        <OneLine kind="code" className={styles.range}>
           {/^@@.*?@@/.exec(hunk.header)?.[0] ?? hunk.header}
-        </span>
+        </OneLine>
         {file.status === "M" && (
           <>
             <ActionButton

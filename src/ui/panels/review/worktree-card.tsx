@@ -4,6 +4,7 @@ import { Button } from "../../base/controls/button.tsx";
 import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
 import { LayersIcon, TrashIcon } from "../../base/controls/icons.tsx";
 import { Notice } from "../../base/controls/notice.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
@@ -59,9 +60,9 @@ export function WorktreeCard({ host, threadId }: WorktreeProps) {
           <LayersIcon size={14} />
           <h2 className={details.heading}>{t("panel.right.worktreeTitle")}</h2>
         </div>
-        <div className={joinClasses(details.note, details.code, details.oneLine)} title={path}>
+        <OneLine kind="code" className={joinClasses(details.note, details.code)} title={path}>
           {branch}
-        </div>
+        </OneLine>
       </div>
       {removed ? (
         <p className={details.note}>{t("panel.right.worktreeRemovedNote")}</p>

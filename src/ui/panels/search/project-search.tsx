@@ -3,6 +3,7 @@ import type { Unsubscribe } from "../../../shared/emitter.ts";
 import type { SearchHit } from "../../../shared/projects/files.ts";
 import { type ListEntry, LongList, type LongListHandle } from "../../base/controls/long-list.tsx";
 import { Notice } from "../../base/controls/notice.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { TextField } from "../../base/controls/text-field.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -108,8 +109,12 @@ function FileHeading({ path, count }: { readonly path: string; readonly count: n
   const nameStart = path.lastIndexOf("/") + 1;
   return (
     <div dir="ltr" className={styles.file} title={path}>
-      <span className={styles.folder}>{path.slice(0, nameStart)}</span>
-      <span className={styles.name}>{path.slice(nameStart)}</span>
+      <OneLine kind="path" className={styles.folder} title={null}>
+        {path.slice(0, nameStart)}
+      </OneLine>
+      <OneLine kind="code" className={styles.name} title={null}>
+        {path.slice(nameStart)}
+      </OneLine>
       <span className={styles.count}>{count}</span>
     </div>
   );

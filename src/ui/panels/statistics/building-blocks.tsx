@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from "react";
 import { Dot } from "../../base/controls/marks.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import styles from "./building-blocks.module.css";
@@ -93,7 +94,9 @@ export function SpendRow({ name, details, cost, share, title, detailsTitle, onOp
   const Row = onOpen ? "button" : "div";
   return (
     <Row className={styles.row} title={title} onClick={onOpen}>
-      <span className={styles.name}>{name}</span>
+      <OneLine kind="name" className={styles.name}>
+        {name}
+      </OneLine>
       <span className={styles.details} title={detailsTitle}>
         {details}
       </span>

@@ -13,6 +13,7 @@ import {
   FolderIcon,
 } from "../../base/controls/icons.tsx";
 import { ModalFrame } from "../../base/controls/modal.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { onTabListKeyDown } from "../../base/controls/tab-list-keys.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { SubscriptionUsage } from "../../base/usage/subscription-usage.tsx";
@@ -75,9 +76,9 @@ export function StatisticsDialog({ host, scope, onScope, onClose }: StatisticsDi
       <div className={styles.head}>
         <ChartIcon size={17} />
         <h2 id={titleId}>{t("panel.stats.dialogTitle")}</h2>
-        <span dir="auto" className={styles.subtitle} title={subtitle}>
+        <OneLine kind="name" className={styles.subtitle} title={subtitle}>
           {subtitle}
-        </span>
+        </OneLine>
         <IconButton
           data-autofocus=""
           label={t("panel.composer.close")}
