@@ -3,6 +3,7 @@ import type { PublicProfile } from "../../shared/settings/public-settings.ts";
 import { BrandMark } from "../base/controls/brand-mark.tsx";
 import { Button } from "../base/controls/button.tsx";
 import { Notice } from "../base/controls/notice.tsx";
+import { OneLine } from "../base/controls/one-line.tsx";
 import { Spinner } from "../base/controls/spinner.tsx";
 import { TextField } from "../base/controls/text-field.tsx";
 import { hostOf } from "../base/format/host-of.ts";
@@ -79,7 +80,7 @@ function SavedConnections({ form, profiles }: Omit<SignInScreenProps, "titleId">
       <h3 id={headingId}>{t("settings.connection.profiles.title")}</h3>
       {profiles.map(({ id, name, gatewayUrl }) => (
         <Button key={id} disabled={isSaving} onClick={() => void form.switchTo(id)}>
-          <span>{name}</span> <small>{hostOf(gatewayUrl)}</small>
+          <OneLine kind="name">{name}</OneLine> <small>{hostOf(gatewayUrl)}</small>
         </Button>
       ))}
     </section>

@@ -1,6 +1,7 @@
 import { Fragment } from "react";
 import { Button } from "../../base/controls/button.tsx";
 import { CopyIcon, ExternalLinkIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { copyToClipboard } from "../../base/copy-to-clipboard.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { ButtonRow, FinePrint, Stack } from "../lists/list-page.tsx";
@@ -36,8 +37,10 @@ export function AboutInfoCard() {
         {pairs.map(([label, value]) => (
           <Fragment key={label}>
             <dt>{label}</dt>
-            <dd title={value} className="selectable">
-              <bdi>{value ?? "…"}</bdi>
+            <dd className="selectable">
+              <OneLine kind="name" title={value}>
+                {value ?? "…"}
+              </OneLine>
             </dd>
           </Fragment>
         ))}

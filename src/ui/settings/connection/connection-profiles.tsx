@@ -4,6 +4,7 @@ import { Button, IconButton } from "../../base/controls/button.tsx";
 import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
 import { CheckIcon, PencilIcon, PlusIcon, TrashIcon } from "../../base/controls/icons.tsx";
 import { Dot } from "../../base/controls/marks.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { PromptDialog } from "../../base/controls/prompt-dialog.tsx";
 import { hostOf } from "../../base/format/host-of.ts";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -77,7 +78,7 @@ function ProfileRow({ profile, switchingTo, onSwitch, onOpen }: ProfileRowProps)
     <li>
       <Dot state={isActive ? "on" : "off"} />
       <div className={styles.lines}>
-        <span>{name}</span>
+        <OneLine kind="name">{name}</OneLine>
         <small>
           {hostOf(profile.gatewayUrl)}
           {!profile.hasKey && t("settings.connection.profiles.noKeySuffix")}

@@ -5,7 +5,7 @@ import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
 import { Dot, Tag } from "../../base/controls/marks.tsx";
 import { Switch } from "../../base/controls/switch.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
-import { Card, CardDetail, CardList, EditButton, RemoveButton } from "../lists/card-list.tsx";
+import { Card, CardCode, CardList, EditButton, RemoveButton } from "../lists/card-list.tsx";
 import { AddButton, EmptyState, Stack } from "../lists/list-page.tsx";
 import { ScopeBar, useProjectScope } from "../lists/scope-bar.tsx";
 import { useOpenForm } from "../lists/use-form.ts";
@@ -100,7 +100,7 @@ function HookCard({ hook, onEdit, onRemove }: HookCardProps) {
           <Tag>{t("settings.hooks.secondsTag", { sec: hook.timeoutSec })}</Tag>
         </>
       }
-      details={<CardDetail isCode>{hook.command}</CardDetail>}
+      details={<CardCode>{hook.command}</CardCode>}
       actions={
         <>
           <EditButton

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { IconButton } from "../../base/controls/button.tsx";
 import { PencilIcon, TrashIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import styles from "./card-list.module.css";
 
@@ -48,22 +49,16 @@ export function Card({ icon, title, badges, details, actions, isDimmed, children
   );
 }
 
-export interface CardDetailProps {
-  /** For a path or a command: one line in the code face, cut with an ellipsis and whole in the tooltip. */
-  readonly isCode?: boolean;
-  readonly children: ReactNode;
+export function CardDetail({ children }: { readonly children: ReactNode }) {
+  return <p className={styles.detail}>{children}</p>;
 }
 
-export function CardDetail({ isCode, children }: CardDetailProps) {
-  if (!isCode) return <p className={styles.detail}>{children}</p>;
+/** For a path or a command. */
+export function CardCode({ children }: { readonly children: string }) {
   return (
-    <p
-      dir="ltr"
-      title={typeof children === "string" ? children : undefined}
-      className={joinClasses(styles.detail, styles.code, "selectable")}
-    >
+    <OneLine kind="code" className={joinClasses(styles.detail, styles.code, "selectable")}>
       {children}
-    </p>
+    </OneLine>
   );
 }
 

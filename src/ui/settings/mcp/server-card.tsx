@@ -1,6 +1,7 @@
 import { formatCommandLine } from "../../../shared/settings/mcp-names.ts";
 import type { McpServer, McpServerStatus } from "../../../shared/settings/mcp-servers.ts";
 import { Dot, Pill, Tag } from "../../base/controls/marks.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { Switch } from "../../base/controls/switch.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { Card, EditButton, RemoveButton } from "../lists/card-list.tsx";
@@ -31,7 +32,7 @@ function stateOf({ server, status, isLoading }: ServerCardProps): McpServerStatu
 export function ServerCard(props: ServerCardProps) {
   const { server, status, isUnfolded } = props;
   const { t } = useLocale();
-  const { name, transport, command = "", args, url, secretKeys, disabledTools } = server;
+  const { name, transport, command = "", args, url = "", secretKeys, disabledTools } = server;
   const state = stateOf(props);
   const tools = (server.enabled && status?.tools) || [];
   const isToolEnabled = (tool: { readonly name: string }) => !disabledTools.includes(tool.name);
@@ -59,9 +60,9 @@ export function ServerCard(props: ServerCardProps) {
         <>
           <p className={styles.summary}>
             <span>{stateText} · </span>
-            <bdi dir="ltr" title={endpoint} className={styles.endpoint}>
+            <OneLine kind="code" className={styles.endpoint}>
               {endpoint}
-            </bdi>
+            </OneLine>
             {secretKeys.length > 0 && (
               <span>{t("settings.mcp.encryptedKeysSuffix", { count: secretKeys.length })}</span>
             )}

@@ -1,6 +1,6 @@
 import type { ProjectEntry } from "../../../shared/projects/project.ts";
 import { FolderIcon, ServerIcon } from "../../base/controls/icons.tsx";
-import { CardDetail } from "../lists/card-list.tsx";
+import { CardCode } from "../lists/card-list.tsx";
 import { useSetting } from "../settings-context.ts";
 import { ProjectEnvironment } from "./project-environment.tsx";
 import { ProjectInstructions } from "./project-instructions.tsx";
@@ -16,7 +16,7 @@ export function ProjectCard({ project }: { readonly project: ProjectEntry }) {
         {remote ? <ServerIcon size={16} /> : <FolderIcon size={16} />}
         <div>
           <h4>{name}</h4>
-          <CardDetail isCode>{remote && server ? `${server.host}:${remote.path}` : path}</CardDetail>
+          <CardCode>{remote && server ? `${server.host}:${remote.path}` : path}</CardCode>
         </div>
       </div>
       <ProjectInstructions project={project} />

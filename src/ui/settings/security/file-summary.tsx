@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import styles from "./security.module.css";
 
 /** One line about a file: what it holds, then its path, cut to fit. */
@@ -11,11 +12,14 @@ export function FileSummary({
 }) {
   return (
     <p className={styles.summary}>
-      <span>{children}</span>
+      <span>
+        {children}
+        {path && " ·"}
+      </span>
       {path && (
-        <span title={path} className={styles.path}>
-          · <bdi dir="ltr">{path}</bdi>
-        </span>
+        <OneLine kind="path" className={styles.path}>
+          {path}
+        </OneLine>
       )}
     </p>
   );

@@ -2,7 +2,7 @@ import type { SkillInfo } from "../../../shared/settings/skills.ts";
 import { Dot, Pill, Tag } from "../../base/controls/marks.tsx";
 import { Switch } from "../../base/controls/switch.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
-import { Card, CardDetail } from "../lists/card-list.tsx";
+import { Card, CardCode, CardDetail } from "../lists/card-list.tsx";
 import { CardProblem } from "../lists/card-parts.tsx";
 import { useDisabledKeys } from "../lists/use-disabled-keys.ts";
 
@@ -36,7 +36,7 @@ export function SkillCard({ skill }: { readonly skill: SkillInfo }) {
         <>
           {incompatibleReason && <CardProblem tone="danger">{incompatibleReason}</CardProblem>}
           {description && <CardDetail>{description}</CardDetail>}
-          <CardDetail isCode>{skill.filePath}</CardDetail>
+          <CardCode>{skill.filePath}</CardCode>
         </>
       }
       actions={

@@ -4,7 +4,7 @@ import { ConfirmDialog } from "../../base/controls/confirm-dialog.tsx";
 import { RefreshIcon, TerminalIcon } from "../../base/controls/icons.tsx";
 import { Tag } from "../../base/controls/marks.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
-import { Card, CardDetail, EditButton, RemoveButton } from "../lists/card-list.tsx";
+import { Card, CardCode, EditButton, RemoveButton } from "../lists/card-list.tsx";
 import { ResultLine } from "../lists/list-page.tsx";
 import { ActionButton } from "../rows/action-button.tsx";
 import { useSetting, useSettings } from "../settings-context.ts";
@@ -40,7 +40,7 @@ export function SshCard({ connection, state, onTest, onEdit }: SshCardProps) {
           {count > 0 && <Tag>{t("settings.ssh.folderCount", { count })}</Tag>}
         </>
       }
-      details={identityFile && <CardDetail isCode>{identityFile}</CardDetail>}
+      details={identityFile && <CardCode>{identityFile}</CardCode>}
       actions={
         <>
           <ActionButton
