@@ -115,7 +115,8 @@ export class Snapshots implements FolderSnapshots {
   }
 
   async discard(folder: string): Promise<void> {
-    await (await this.open(folder)).remove();
+    const store = await this.open(folder);
+    await store.inTurn(() => rm(store.gitDir, { recursive: true, force: true }));
     this.stores.delete(folder);
     this.repositories.delete(folder);
   }

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import { FileIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { Palette } from "../../base/controls/palette.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
@@ -89,8 +90,10 @@ function FileRow({ path }: { readonly path: string }) {
   return (
     <>
       <FileIcon size={14} />
-      <span className={styles.name}>{path.slice(end + 1)}</span>
-      <span className={styles.folder}>{path.slice(0, Math.max(0, end))}</span>
+      <OneLine kind="code">{path.slice(end + 1)}</OneLine>
+      <OneLine kind="path" className={styles.folder}>
+        {path.slice(0, Math.max(0, end))}
+      </OneLine>
     </>
   );
 }

@@ -17,6 +17,7 @@ import {
   UnpinIcon,
 } from "../../base/controls/icons.tsx";
 import { CountBadge, Dot } from "../../base/controls/marks.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import type { ProjectMenuAction } from "../workbench/project-actions.ts";
@@ -223,7 +224,7 @@ function ProjectRow({
         ) : (
           <Icon size={15} />
         )}{" "}
-        <span dir="auto">{name}</span>
+        <OneLine kind="name">{name}</OneLine>
       </span>
     </SidebarRow>
   );

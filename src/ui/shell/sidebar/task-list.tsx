@@ -4,6 +4,7 @@ import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { ArchiveIcon, CloseIcon, PinIcon, SearchIcon } from "../../base/controls/icons.tsx";
 import { type ListEntry, LongList, type LongListHandle } from "../../base/controls/long-list.tsx";
 import { CountBadge } from "../../base/controls/marks.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { activeRace, activeThreadId } from "../workbench/derived.ts";
 import type { ThreadAction } from "../workbench/thread-actions.ts";
@@ -224,13 +225,12 @@ export function TaskList({ slot, runningIds, waitingIds, selection, onSelect }: 
             {selectedProject && (
               <button
                 type="button"
-                dir="auto"
                 className={styles.scope}
                 aria-pressed={showsAll}
                 title={t(showsAll ? "wb.sidebar.showSelectedProjectOnly" : "wb.sidebar.showAllProjects")}
                 onClick={() => setShowsAll(!showsAll)}
               >
-                {showsAll ? t("wb.sidebar.allProjects") : projectName}
+                <OneLine kind="name">{showsAll ? t("wb.sidebar.allProjects") : projectName}</OneLine>
               </button>
             )}
           </>

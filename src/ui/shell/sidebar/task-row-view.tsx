@@ -1,5 +1,6 @@
 import { ChatIcon, FlagIcon, LayersIcon } from "../../base/controls/icons.tsx";
 import { Dot } from "../../base/controls/marks.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { shortenPathTitle } from "../tab-bar/shorten-path-title.ts";
@@ -38,7 +39,8 @@ export function TaskRowView({ row, project, status, isSelected, ...rest }: TaskR
       canPin={!isArchived}
     >
       <span className={styles.title}>
-        <StatusMark row={row} status={status} /> <span dir="auto">{shortenPathTitle(first.title)}</span>
+        <StatusMark row={row} status={status} />{" "}
+        <OneLine kind="name">{shortenPathTitle(first.title)}</OneLine>
       </span>{" "}
       <span className={styles.meta}>{about ? `${about} · ${age}` : age}</span>
     </SidebarRow>

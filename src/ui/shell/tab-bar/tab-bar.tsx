@@ -13,6 +13,7 @@ import {
 import { IconButton } from "../../base/controls/button.tsx";
 import { ChevronDownIcon, CloseIcon, PinIcon, PlusIcon } from "../../base/controls/icons.tsx";
 import { Dot, Tag } from "../../base/controls/marks.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useCurrentKeys } from "../../base/state/use-with-shortcut.ts";
@@ -229,9 +230,9 @@ const Tab = memo(
         >
           <span className={styles.icon}>{tab.icon}</span>
           {!pinned && (
-            <span dir="auto" className={styles.title}>
+            <OneLine kind="name" className={styles.title}>
               {shortTitle}
-            </span>
+            </OneLine>
           )}
           {!pinned && tab.tag && <Tag>{tab.tag}</Tag>}
           {tab.status && <Dot state={tab.status} label={t(statusLabels[tab.status])} />}

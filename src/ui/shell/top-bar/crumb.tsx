@@ -1,4 +1,5 @@
 import { FolderIcon, LayersIcon, ServerIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { folderLabel, lastSegment } from "../../base/format/folder-label.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import {
@@ -30,7 +31,7 @@ export function Crumb() {
     return (
       <span className={styles.crumb} title={folder}>
         <Icon size={13} />
-        <span dir="auto">{folderLabel(folder, project, summary)}</span>
+        <OneLine kind="name">{folderLabel(folder, project, summary)}</OneLine>
       </span>
     );
   }
@@ -39,7 +40,7 @@ export function Crumb() {
     return (
       <span className={styles.crumb} title={`${connection?.host ?? ""}:${remote.path}`}>
         <ServerIcon size={13} />
-        <span dir="auto">{`${lastSegment(remote.path)} · ${connection?.name ?? remote.connectionId}`}</span>
+        <OneLine kind="name">{`${lastSegment(remote.path)} · ${connection?.name ?? remote.connectionId}`}</OneLine>
       </span>
     );
   }
@@ -47,7 +48,7 @@ export function Crumb() {
     return (
       <span className={styles.crumb}>
         <FolderIcon size={13} />
-        <span>{t("wb.sidebar.noFolder")}</span>
+        <OneLine kind="name">{t("wb.sidebar.noFolder")}</OneLine>
       </span>
     );
   }

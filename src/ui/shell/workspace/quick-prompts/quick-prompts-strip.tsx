@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { Button, IconButton } from "../../../base/controls/button.tsx";
 import { ChevronRightIcon, PencilIcon, PlusIcon } from "../../../base/controls/icons.tsx";
+import { OneLine } from "../../../base/controls/one-line.tsx";
 import { isRightToLeft, scrollSideways } from "../../../base/controls/scroll-sideways.ts";
 import { joinClasses } from "../../../base/join-classes.ts";
 import { useLocale } from "../../../base/state/locale.tsx";
@@ -91,7 +92,7 @@ function PromptRow({ prompts, disabled, onRun }: Omit<QuickPromptsStripProps, "o
             }
             onClick={() => onRun(text)}
           >
-            {text}
+            <OneLine kind="name">{text}</OneLine>
           </button>
         ))}
       </div>
