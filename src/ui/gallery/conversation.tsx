@@ -1,8 +1,12 @@
-import { type ReactNode, StrictMode, useEffect, useState } from "react";
+import { type Dispatch, type ReactNode, type SetStateAction, StrictMode, useEffect, useState } from "react";
 import { createRoot } from "react-dom/client";
 import type { ThreadItem } from "../../shared/threads/thread-items.ts";
 import "../base/theme.css";
 import { LocaleProvider } from "../base/state/locale.tsx";
+import {
+  type ConversationActions,
+  ConversationActionsContext,
+} from "../conversation/conversation-actions.ts";
 import { ThreadView } from "../conversation/thread/thread-view.tsx";
 import styles from "./conversation.module.css";
 import { RaceGallery, StripsGallery } from "./strips.tsx";
@@ -63,6 +67,37 @@ function copiesOf(items: readonly ThreadItem[]) {
   return Array.from({ length: 4 }, () => structuredClone(items));
 }
 
+function galleryActions(setThread: Dispatch<SetStateAction<GalleryThread>>): ConversationActions {
+  const pause = () => wait(800);
+  return {
+    respondApproval: async () => {
+      await pause();
+      setThread((before) => ({ ...before, approvals: [] }));
+    },
+    changeMode: pause,
+    allowMcpTool: pause,
+    restoreTo: async () => {
+      await pause();
+      return false;
+    },
+    branch: pause,
+    pinMessage: (id, pinned) =>
+      setThread((before) => ({
+        ...before,
+        items: before.items.map((item) => (item.id === id ? ({ ...item, pinned } as ThreadItem) : item)),
+      })),
+    unsend: pause,
+    editMessage: pause,
+    continueTask: pause,
+    undoRun: async (_, __, isForced) => {
+      await pause();
+      return isForced ? { ok: true } : { ok: true, conflicts: ["src/readings.ts"] };
+    },
+    openTarget: async () => true,
+    openFile: () => undefined,
+  };
+}
+
 function Conversation({ name }: { readonly name: string }) {
   const [thread, setThread] = useState<GalleryThread>(
     () => galleryThreads[name]?.() ?? { items: longThreads[name]?.[0] ?? [], running: true },
@@ -73,12 +108,9 @@ function Conversation({ name }: { readonly name: string }) {
     return pushes && streamInto(setThread, pushes);
   }, [name]);
 
-  const answer = async () => {
-    await wait(800);
-    setThread((before) => ({ ...before, approvals: [] }));
-  };
+  const [actions] = useState(() => galleryActions(setThread));
   return (
-    <>
+    <ConversationActionsContext value={actions}>
       <ThreadView
         scrollKey={name}
         mode="ask"
@@ -87,35 +119,12 @@ function Conversation({ name }: { readonly name: string }) {
         running={thread.running ?? false}
         startedAt={thread.running ? Date.now() - 75_000 : undefined}
         approvals={thread.approvals ?? []}
-        onApprove={answer}
-        onAlwaysAllow={() => wait(800)}
-        onAllowMcp={() => wait(800)}
-        onRestore={async () => {
-          await wait(800);
-          return false;
-        }}
-        onBranch={() => wait(800)}
-        onPin={(id, pinned) =>
-          setThread((before) => ({
-            ...before,
-            items: before.items.map((item) => (item.id === id ? ({ ...item, pinned } as ThreadItem) : item)),
-          }))
-        }
-        onUnsend={() => wait(800)}
-        onEdit={() => wait(800)}
-        onContinue={() => wait(800)}
         fallback={{ name: "Scholar", run: () => wait(800) }}
-        onUndoRun={async (_, __, isForced) => {
-          await wait(800);
-          return isForced ? { ok: true } : { ok: true, conflicts: ["src/readings.ts"] };
-        }}
-        onOpenTarget={async () => true}
-        onOpenFile={() => undefined}
         searchOpen={isSearching}
         onCloseSearch={() => setIsSearching(false)}
       />
       <textarea className={styles.composer} data-approval-key="" aria-label="Message" rows={3} />
-    </>
+    </ConversationActionsContext>
   );
 }
 

@@ -4,6 +4,7 @@ import { BranchIcon, SpeakerIcon, StopIcon } from "../../base/controls/icons.tsx
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
+import { useConversationActions } from "../conversation-actions.ts";
 import { CopyButton } from "../markdown/copy-button.tsx";
 import styles from "./message-actions.module.css";
 import { PinButton } from "./pin-button.tsx";
@@ -18,14 +19,13 @@ export interface MessageToolbarProps {
   readonly isAlwaysShown: boolean;
   /** Lies over the message instead of below it. */
   readonly isFloating: boolean;
-  readonly onPin?: ((id: string, isPinned: boolean) => void) | undefined;
-  /** Absent while the task runs. */
-  readonly onBranch?: ((id: string) => Promise<unknown>) | undefined;
+  readonly canBranch: boolean;
 }
 
 export function MessageToolbar(props: MessageToolbarProps) {
-  const { id, text, at, pinned = false, isAlwaysShown, isFloating, onPin, onBranch } = props;
+  const { id, text, at, pinned = false, isAlwaysShown, isFloating, canBranch } = props;
   const { t } = useLocale();
+  const { branch: branchAt, pinMessage } = useConversationActions();
   const [isBranching, setIsBranching] = useState(false);
   const [hasNoVoice, setHasNoVoice] = useState(false);
   const isSpeaking = useIsSpeaking(id);
@@ -33,7 +33,7 @@ export function MessageToolbar(props: MessageToolbarProps) {
   const branch = async () => {
     setIsBranching(true);
     try {
-      await onBranch?.(id);
+      await branchAt(id);
     } finally {
       setIsBranching(false);
     }
@@ -48,7 +48,7 @@ export function MessageToolbar(props: MessageToolbarProps) {
       )}
     >
       <CopyButton isIconOnly getText={() => text} />
-      {onBranch && (
+      {canBranch && (
         <IconButton
           isSmall
           label={t("panel.thread.branchHere")}
@@ -59,7 +59,7 @@ export function MessageToolbar(props: MessageToolbarProps) {
           {isBranching ? <Spinner size={12} /> : <BranchIcon size={13} />}
         </IconButton>
       )}
-      {onPin && <PinButton isPinned={pinned} onPin={(isPinned) => onPin(id, isPinned)} />}
+      <PinButton isPinned={pinned} onPin={(isPinned) => pinMessage(id, isPinned)} />
       {canSpeak() && (
         <IconButton
           isSmall

@@ -5,6 +5,7 @@ import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { AlertIcon, InfoIcon, PlayIcon } from "../../base/controls/icons.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
+import { useConversationActions } from "../conversation-actions.ts";
 import { useRememberedState } from "../remembered-state.ts";
 import styles from "./notice-card.module.css";
 import { noticeTexts } from "./notice-texts.ts";
@@ -13,7 +14,6 @@ export interface NoticeCardProps {
   readonly item: NoticeItem;
   /** Set on the last error of an idle task. */
   readonly canContinue: boolean;
-  readonly onContinue: () => Promise<unknown>;
   readonly fallback?: FallbackModel | undefined;
 }
 
@@ -22,7 +22,7 @@ export interface FallbackModel {
   run(): Promise<unknown>;
 }
 
-export function NoticeCard({ item, canContinue, onContinue, fallback }: NoticeCardProps) {
+export function NoticeCard({ item, canContinue, fallback }: NoticeCardProps) {
   const { t } = useLocale();
   const [isOpen, setIsOpen] = useRememberedState(`notice ${item.id}`, false);
   if (item.tone === "info") {
@@ -58,14 +58,15 @@ export function NoticeCard({ item, canContinue, onContinue, fallback }: NoticeCa
           </button>
         )}
         {details && isOpen && <pre dir="auto">{details}</pre>}
-        {isError && canContinue && <ContinueButtons onContinue={onContinue} fallback={fallback} />}
+        {isError && canContinue && <ContinueButtons fallback={fallback} />}
       </div>
     </div>
   );
 }
 
-function ContinueButtons({ onContinue, fallback }: Pick<NoticeCardProps, "onContinue" | "fallback">) {
+function ContinueButtons({ fallback }: Pick<NoticeCardProps, "fallback">) {
   const { t } = useLocale();
+  const { continueTask } = useConversationActions();
   const [running, setRunning] = useState<"same" | "fallback">();
   const button = (kind: "same" | "fallback", run: () => Promise<unknown>, label: string, hint?: string) => (
     <Button
@@ -89,7 +90,7 @@ function ContinueButtons({ onContinue, fallback }: Pick<NoticeCardProps, "onCont
   const model = fallback?.name ?? "";
   const buttons: ReactNode = (
     <>
-      {button("same", onContinue, t("panel.thread.continue"))}
+      {button("same", continueTask, t("panel.thread.continue"))}
       {fallback &&
         button(
           "fallback",

@@ -17,6 +17,7 @@ import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useClock } from "../../base/state/use-clock.ts";
 import { AttachmentIcon, attachmentKindLabel, formatFileSize } from "../attachment-kind.tsx";
+import { useConversationActions } from "../conversation-actions.ts";
 import { CopyButton } from "../markdown/copy-button.tsx";
 import { baseName } from "../tools/paths.ts";
 import actionStyles from "./message-actions.module.css";
@@ -31,12 +32,6 @@ export interface UserMessageProps {
   readonly running: boolean;
   /** The newest message of the person. */
   readonly isLast: boolean;
-  /** Returns whether the files and the conversation were taken back. */
-  readonly onRestore: (id: string) => Promise<boolean>;
-  readonly onBranch?: ((id: string) => Promise<unknown>) | undefined;
-  readonly onPin?: ((id: string, isPinned: boolean) => void) | undefined;
-  readonly onUnsend?: ((id: string) => Promise<unknown>) | undefined;
-  readonly onEdit?: ((id: string) => Promise<unknown>) | undefined;
 }
 
 export function UserMessage(props: UserMessageProps) {
@@ -59,7 +54,7 @@ export function UserMessage(props: UserMessageProps) {
       )}
       <Attachments item={item} />
       {isConfirming ? (
-        <RestoreConfirmation {...props} onClose={() => setIsConfirming(false)} />
+        <RestoreConfirmation item={item} onClose={() => setIsConfirming(false)} />
       ) : (
         <Actions {...props} onAskRestore={() => setIsConfirming(true)} />
       )}
@@ -103,13 +98,14 @@ function Attachments({ item }: { readonly item: UserItem }) {
 type Action = "branch" | "unsend" | "edit";
 
 function Actions(props: UserMessageProps & { readonly onAskRestore: () => void }) {
-  const { item, running, isLast, onBranch, onUnsend, onEdit, onPin, onAskRestore } = props;
+  const { item, running, isLast, onAskRestore } = props;
+  const { branch, unsend, editMessage, pinMessage } = useConversationActions();
   const { id, at, text, checkpoint, pinned = false } = item;
   const { t } = useLocale();
   const everyMs = isLast ? 5_000 : 30_000;
   const now = useClock(everyMs);
   const [action, setAction] = useState<Action>();
-  const canUnsend = isLast && onUnsend && at !== undefined && now - at < undoSendWindowMs;
+  const canUnsend = isLast && at !== undefined && now - at < undoSendWindowMs;
 
   const actionButton = (
     kind: Action,
@@ -137,17 +133,16 @@ function Actions(props: UserMessageProps & { readonly onAskRestore: () => void }
   return (
     <div className={actionStyles.actions}>
       {at !== undefined && <RelativeTime at={at} everyMs={everyMs} />}
-      {onBranch &&
-        actionButton(
-          "branch",
-          onBranch,
-          { label: t("panel.thread.branchHere"), hint: t("panel.thread.branchTitle") },
-          <BranchIcon size={13} />,
-        )}
+      {actionButton(
+        "branch",
+        branch,
+        { label: t("panel.thread.branchHere"), hint: t("panel.thread.branchTitle") },
+        <BranchIcon size={13} />,
+      )}
       {canUnsend
         ? actionButton(
             "unsend",
-            onUnsend,
+            unsend,
             { label: t("panel.thread.undoSend"), hint: t("panel.thread.undoSendTitle") },
             <UndoIcon size={13} />,
           )
@@ -162,34 +157,30 @@ function Actions(props: UserMessageProps & { readonly onAskRestore: () => void }
               <RefreshIcon size={13} />
             </IconButton>
           )}
-      {onEdit &&
-        actionButton(
-          "edit",
-          onEdit,
-          {
-            label: t("panel.thread.editMessage"),
-            hint: t(isLast ? "panel.thread.editMessageTitle" : "panel.thread.editMessageBranchTitle"),
-          },
-          <PencilIcon size={13} />,
-        )}
-      {onPin && <PinButton isPinned={pinned} onPin={(isPinned) => onPin(id, isPinned)} />}
+      {actionButton(
+        "edit",
+        editMessage,
+        {
+          label: t("panel.thread.editMessage"),
+          hint: t(isLast ? "panel.thread.editMessageTitle" : "panel.thread.editMessageBranchTitle"),
+        },
+        <PencilIcon size={13} />,
+      )}
+      <PinButton isPinned={pinned} onPin={(isPinned) => pinMessage(id, isPinned)} />
       <CopyButton isIconOnly getText={() => text} />
     </div>
   );
 }
 
-function RestoreConfirmation({
-  item,
-  onRestore,
-  onClose,
-}: Pick<UserMessageProps, "item" | "onRestore"> & { readonly onClose: () => void }) {
+function RestoreConfirmation({ item, onClose }: { readonly item: UserItem; readonly onClose: () => void }) {
   const { t } = useLocale();
+  const { restoreTo } = useConversationActions();
   const [isRestoring, setIsRestoring] = useState(false);
   const restore = async () => {
     setIsRestoring(true);
     let isRestored = false;
     try {
-      isRestored = await onRestore(item.id);
+      isRestored = await restoreTo(item.id);
     } finally {
       setIsRestoring(false);
       if (!isRestored) onClose();

@@ -6,6 +6,7 @@ import { AlertIcon, ExternalLinkIcon, PencilIcon, RedoIcon, UndoIcon } from "../
 import { LineCounts } from "../../base/controls/line-counts.tsx";
 import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
+import { useConversationActions } from "../conversation-actions.ts";
 import { OpenTargetContext } from "../markdown/open-target.ts";
 import { useRememberedState } from "../remembered-state.ts";
 import { baseName } from "../tools/paths.ts";
@@ -19,9 +20,6 @@ export type UndoRunAnswer =
 export interface RunCardProps {
   readonly item: UserItem;
   readonly root: string;
-  readonly onUndoRun: (itemId: string, redo: boolean, force: boolean) => Promise<UndoRunAnswer>;
-  /** Opens a file in the editor; its path is relative to the working folder. */
-  readonly onOpenFile: (path: string) => void;
 }
 
 type Action = "undo" | "redo" | "force";
@@ -39,11 +37,10 @@ function Card({
   itemId,
   run,
   root,
-  onUndoRun,
-  onOpenFile,
 }: Omit<RunCardProps, "item"> & { readonly itemId: string; readonly run: RunRecord }) {
   const { t } = useLocale();
   const { open } = useContext(OpenTargetContext);
+  const { undoRun } = useConversationActions();
   const [isOpen, setIsOpen] = useRememberedState(`run ${itemId} ${run.undone}`, false);
   const [action, setAction] = useState<Action>();
   const [conflicts, setConflicts] = useState<readonly string[]>([]);
@@ -54,7 +51,7 @@ function Card({
     setAction(force ? "force" : redo ? "redo" : "undo");
     setError("");
     try {
-      const answer = await onUndoRun(itemId, redo, force);
+      const answer = await undoRun(itemId, redo, force);
       if (answer.ok) setConflicts(answer.conflicts ?? []);
       else setError(answer.error);
     } finally {
@@ -153,7 +150,7 @@ function Card({
           {error}
         </p>
       )}
-      {isOpen && <FileList run={run} onOpenFile={onOpenFile} />}
+      {isOpen && <FileList run={run} />}
     </section>
   );
 }
@@ -164,8 +161,9 @@ function undoLabel(undone: boolean, action: Action | undefined) {
   return undone ? "panel.thread.redo" : "panel.thread.undo";
 }
 
-function FileList({ run, onOpenFile }: { readonly run: RunRecord } & Pick<RunCardProps, "onOpenFile">) {
+function FileList({ run }: { readonly run: RunRecord }) {
   const { t } = useLocale();
+  const { openFile } = useConversationActions();
   return (
     <ul className={styles.files}>
       {run.files.map(({ path, status, additions, deletions }) => (
@@ -182,7 +180,7 @@ function FileList({ run, onOpenFile }: { readonly run: RunRecord } & Pick<RunCar
               type="button"
               className={styles.path}
               title={t("panel.thread.openInEditor")}
-              onClick={() => onOpenFile(path)}
+              onClick={() => openFile(path)}
             >
               <OneLine kind="path" title={null}>
                 {path}

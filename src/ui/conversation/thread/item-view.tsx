@@ -7,13 +7,11 @@ import { type FallbackModel, NoticeCard } from "../messages/notice-card.tsx";
 import { ReasoningBlock } from "../messages/reasoning-block.tsx";
 import { UserMessage } from "../messages/user-message.tsx";
 import { ToolCard } from "../tools/tool-card.tsx";
-import type { ThreadActions } from "./thread-actions.ts";
 
 export interface ItemViewProps {
   readonly item: ThreadItem;
   readonly root: string;
   readonly running: boolean;
-  readonly actions: ThreadActions;
   /** The person's last message, or the last answer of an idle task. */
   readonly isLast: boolean;
   readonly isLive: boolean;
@@ -29,21 +27,10 @@ export interface ItemViewProps {
 
 /** Renders again only when something about this one item changes. */
 export const ItemView = memo(function ItemView(props: ItemViewProps) {
-  const { item, root, running, actions, isLast } = props;
+  const { item, root, running, isLast } = props;
   switch (item.kind) {
     case "user":
-      return (
-        <UserMessage
-          item={item}
-          running={running}
-          isLast={isLast}
-          onRestore={actions.onRestore}
-          onBranch={actions.onBranch}
-          onPin={actions.onPin}
-          onUnsend={actions.onUnsend}
-          onEdit={actions.onEdit}
-        />
-      );
+      return <UserMessage item={item} running={running} isLast={isLast} />;
     case "assistant":
       return (
         <AssistantMessage
@@ -55,8 +42,7 @@ export const ItemView = memo(function ItemView(props: ItemViewProps) {
           isLast={isLast}
           isRemark={props.isRemark}
           undoOutput={props.undoOutput}
-          onPin={actions.onPin}
-          onBranch={running ? undefined : actions.onBranch}
+          canBranch={!running}
         />
       );
     case "reasoning":
@@ -69,21 +55,11 @@ export const ItemView = memo(function ItemView(props: ItemViewProps) {
           approval={props.approval}
           isPrimary={props.isPrimary}
           canEscalate={props.canEscalate}
-          onApprove={actions.onApprove}
-          onAlwaysAllow={actions.onAlwaysAllow}
-          onAllowMcp={actions.onAllowMcp}
         />
       );
     case "hook":
       return <HookLine item={item} />;
     case "notice":
-      return (
-        <NoticeCard
-          item={item}
-          canContinue={props.canContinue}
-          onContinue={actions.onContinue}
-          fallback={props.fallback}
-        />
-      );
+      return <NoticeCard item={item} canContinue={props.canContinue} fallback={props.fallback} />;
   }
 });

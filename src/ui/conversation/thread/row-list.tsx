@@ -12,7 +12,6 @@ import type { ConversationScroll, ShownRows } from "./conversation-scroll.ts";
 import { ItemView } from "./item-view.tsx";
 import styles from "./row-list.module.css";
 import { StepCluster, StepFold } from "./step-headers.tsx";
-import type { ThreadActions } from "./thread-actions.ts";
 import { type ThreadFacts, threadFacts } from "./thread-facts.ts";
 import type { ThreadRow } from "./thread-rows.ts";
 
@@ -27,7 +26,6 @@ export interface RowListProps {
   readonly fallback?: FallbackModel | undefined;
   readonly matches: readonly string[];
   readonly activeMatch: string | undefined;
-  readonly actions: ThreadActions;
   readonly onToggle: (key: string) => void;
 }
 
@@ -83,7 +81,7 @@ function shownIndexes({ start, end, kept }: ShownRows, count: number, running: b
 }
 
 function RowView(props: RowListProps & { readonly row: ThreadRow; readonly facts: ThreadFacts }) {
-  const { row, facts, running, mode, approvals, root, fallback, actions, onToggle } = props;
+  const { row, facts, running, mode, approvals, root, fallback, onToggle } = props;
   switch (row.kind) {
     case "fold":
       return <StepFold group={row.group} isOpen={row.isOpen} onToggle={() => onToggle(row.key)} />;
@@ -93,14 +91,7 @@ function RowView(props: RowListProps & { readonly row: ThreadRow; readonly facts
       return (
         <>
           <CreatedImages paths={row.images} />
-          {row.message.run && (
-            <RunCard
-              item={row.message}
-              root={root}
-              onUndoRun={actions.onUndoRun}
-              onOpenFile={actions.onOpenFile}
-            />
-          )}
+          {row.message.run && <RunCard item={row.message} root={root} />}
         </>
       );
     case "item": {
@@ -111,7 +102,6 @@ function RowView(props: RowListProps & { readonly row: ThreadRow; readonly facts
           item={item}
           root={root}
           running={running}
-          actions={actions}
           isLast={id === (kind === "user" ? facts.lastUserId : facts.lastAnswerId)}
           isLive={id === facts.liveReasoningId}
           isRemark={facts.remarkIds.has(id)}

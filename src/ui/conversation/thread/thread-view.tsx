@@ -6,17 +6,16 @@ import { ArrowDownIcon } from "../../base/controls/icons.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
 import { approvalKeyArea } from "../approval-key.ts";
+import { useConversationActions } from "../conversation-actions.ts";
 import { OpenTargetProvider } from "../markdown/open-target-provider.tsx";
 import type { FallbackModel } from "../messages/notice-card.tsx";
 import { RememberedStates } from "../remembered-state.ts";
-import type { UndoRunAnswer } from "../results/run-card.tsx";
 import { ConversationScroll } from "./conversation-scroll.ts";
 import { FindBar } from "./find-bar.tsx";
 import { findInThread } from "./find-in-thread.ts";
 import { useKnownItems } from "./known-items.ts";
 import { PinnedBar } from "./pinned-bar.tsx";
 import { RowList } from "./row-list.tsx";
-import { useThreadActions } from "./thread-actions.ts";
 import { buildThreadRows, foldKey } from "./thread-rows.ts";
 import { buildThreadUnits } from "./thread-units.ts";
 import styles from "./thread-view.module.css";
@@ -36,31 +35,18 @@ export interface ThreadViewProps {
   readonly startedAt?: number | undefined;
   /** The task's pending requests, in order of arrival. */
   readonly approvals: readonly ApprovalRequest[];
-  readonly onApprove: (approvalId: string, approved: boolean) => Promise<unknown>;
-  readonly onAlwaysAllow: () => Promise<unknown>;
-  readonly onAllowMcp: (approvalId: string, scope: "tool" | "server") => Promise<unknown>;
-  readonly onRestore: (itemId: string) => Promise<boolean>;
-  readonly onBranch: (itemId: string) => Promise<unknown>;
-  readonly onPin: (itemId: string, pinned: boolean) => unknown;
-  readonly onUnsend: (itemId: string) => Promise<unknown>;
-  readonly onEdit: (itemId: string) => Promise<unknown>;
-  readonly onContinue: () => Promise<unknown>;
   readonly fallback?: FallbackModel | undefined;
-  readonly onUndoRun: (itemId: string, redo: boolean, force: boolean) => Promise<UndoRunAnswer>;
-  readonly onOpenTarget: (target: string) => Promise<boolean>;
-  /** The path of a changed or linked file, relative to the working folder. */
-  readonly onOpenFile: (path: string, line?: number) => unknown;
   /** Subscribes to the person's sending a message, to scroll to its result. */
   readonly subscribeToSent?: (listener: () => void) => () => void;
   readonly searchOpen: boolean;
   readonly onCloseSearch: () => void;
 }
 
-/** The conversation of one task. The parent remounts it for each task. */
+/** The conversation of one task, inside a `ConversationActionsContext`. The parent remounts it for each task. */
 export function ThreadView(props: ThreadViewProps) {
   const { scrollKey, projectPath, running, approvals, subscribeToSent, searchOpen, onCloseSearch } = props;
   const items = useKnownItems(props.items);
-  const actions = useThreadActions(props);
+  const { openTarget, openFile } = useConversationActions();
   const [remembered] = useState(() => new Map<string, unknown>());
 
   const [query, setQuery] = useState("");
@@ -129,8 +115,8 @@ export function ThreadView(props: ThreadViewProps) {
   const isAnswering = last?.kind === "assistant" && last.streaming;
   return (
     <OpenTargetProvider
-      open={actions.onOpenTarget}
-      openFile={actions.onOpenFile}
+      open={openTarget}
+      openFile={openFile}
       isRemote={props.isRemote ?? false}
       root={projectPath}
     >
@@ -164,7 +150,6 @@ export function ThreadView(props: ThreadViewProps) {
                 fallback={props.fallback}
                 matches={matches}
                 activeMatch={activeMatch}
-                actions={actions}
                 onToggle={toggle}
               />
               {running && !isAnswering && (

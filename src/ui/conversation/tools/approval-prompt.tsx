@@ -3,6 +3,7 @@ import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
 import type { ToolItem } from "../../../shared/threads/thread-items.ts";
 import { toolNames } from "../../../shared/threads/tool-names.ts";
 import { useApprovalKey } from "../approval-key.ts";
+import { useConversationActions } from "../conversation-actions.ts";
 import { useRememberedState } from "../remembered-state.ts";
 import type { ApprovalChoice, Choices } from "./choice-button.tsx";
 import type { ToolDescriptor } from "./describe-tool-call.ts";
@@ -19,14 +20,12 @@ export interface ApprovalPromptProps {
   readonly isPrimary: boolean;
   /** Offers a mode in which routine actions no longer ask. */
   readonly canEscalate: boolean;
-  readonly onApprove: (approvalId: string, approved: boolean) => Promise<unknown>;
-  readonly onAlwaysAllow: () => Promise<unknown>;
-  readonly onAllowMcp?: ((approvalId: string, scope: "tool" | "server") => Promise<unknown>) | undefined;
 }
 
 /** A call that waits for the person: a step that they have to do, a plan, or a permission. */
 export function ApprovalPrompt(props: ApprovalPromptProps) {
-  const { item, approval, descriptor, isPrimary, onApprove, onAlwaysAllow, onAllowMcp } = props;
+  const { item, approval, descriptor, isPrimary } = props;
+  const { respondApproval, changeMode, allowMcpTool } = useConversationActions();
   const { approvalId, critical } = approval;
   const [choice, setChoice] = useRememberedState<ApprovalChoice | undefined>(
     `answer ${approvalId}`,
@@ -34,11 +33,11 @@ export function ApprovalPrompt(props: ApprovalPromptProps) {
   );
   const approveButton = useRef<HTMLButtonElement>(null);
 
-  const send = (answer: ApprovalChoice): Promise<unknown> | undefined => {
-    if (answer === "always") return onAlwaysAllow();
-    if (answer === "mcp-tool") return onAllowMcp?.(approvalId, "tool");
-    if (answer === "mcp-server") return onAllowMcp?.(approvalId, "server");
-    return onApprove(approvalId, answer === "yes");
+  const send = (answer: ApprovalChoice): Promise<unknown> => {
+    if (answer === "always") return changeMode("auto");
+    if (answer === "mcp-tool") return allowMcpTool(approvalId, "tool");
+    if (answer === "mcp-server") return allowMcpTool(approvalId, "server");
+    return respondApproval(approvalId, answer === "yes");
   };
   const choose = async (answer: ApprovalChoice) => {
     if (choice) return;

@@ -131,7 +131,7 @@ function headingOf({ item: { toolName }, approval, descriptor }: ApprovalPromptP
 
 const mcpNames = (toolName: string) => parseMcpToolName(toolName) ?? { serverName: "mcp", toolName };
 
-function Buttons({ item, approval, choices, canEscalate, onAllowMcp }: PermissionPromptProps) {
+function Buttons({ item, approval, choices, canEscalate }: PermissionPromptProps) {
   const { t } = useLocale();
   const { critical } = approval;
   const isMcp = isMcpToolName(item.toolName);
@@ -160,7 +160,7 @@ function Buttons({ item, approval, choices, canEscalate, onAllowMcp }: Permissio
           hasKey
         />
       )}
-      {isMcp && onAllowMcp && (
+      {isMcp && (
         <>
           <ChoiceButton
             choices={choices}

@@ -316,6 +316,8 @@ export function createConversationOperations(
       return answer;
     },
 
+    openFile: files.openFile,
+
     async openTarget(target: string): Promise<boolean> {
       return toastFailure(await orvane.openTarget(target)).ok;
     },

@@ -1,5 +1,6 @@
 import { lazyView } from "../../base/controls/lazy-view.tsx";
 import { usePreference } from "../../base/state/preferences.ts";
+import { ConversationActionsContext } from "../../conversation/conversation-actions.ts";
 import { activeThread, shownMode, workingFolder } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./session-view.module.css";
@@ -12,7 +13,7 @@ const ThreadView = lazyView(
 
 /** The conversation of the shown task. */
 export function TaskConversation({ threadId }: { readonly threadId: string }) {
-  const { store, conversation, files } = useWorkbench();
+  const { store, conversation } = useWorkbench();
   const thread = useWorkbenchState(activeThread);
   const folder = useWorkbenchState(workingFolder);
   const mode = useWorkbenchState(shownMode);
@@ -21,32 +22,22 @@ export function TaskConversation({ threadId }: { readonly threadId: string }) {
   const fallback = useFallbackModel(thread?.summary.modelId);
   if (!thread) return null;
   return (
-    <ThreadView
-      scrollKey={threadId}
-      mode={mode}
-      items={thread.items}
-      projectPath={folder ?? thread.summary.cwd}
-      isRemote={thread.summary.remote !== undefined}
-      running={thread.running}
-      startedAt={thread.startedAt}
-      approvals={approvals.filter((request) => request.threadId === threadId)}
-      onApprove={conversation.respondApproval}
-      onAlwaysAllow={() => conversation.changeMode("auto")}
-      onAllowMcp={conversation.allowMcpTool}
-      onRestore={conversation.restoreTo}
-      onBranch={conversation.branch}
-      onPin={conversation.pinMessage}
-      onUnsend={conversation.unsend}
-      onEdit={conversation.editMessage}
-      onContinue={conversation.continueTask}
-      fallback={fallback}
-      onUndoRun={conversation.undoRun}
-      onOpenTarget={conversation.openTarget}
-      onOpenFile={(path, line) => files.openFile(path, line)}
-      subscribeToSent={conversation.onSent}
-      searchOpen={searchOpen}
-      onCloseSearch={() => store.set({ searchOpen: false })}
-    />
+    <ConversationActionsContext value={conversation}>
+      <ThreadView
+        scrollKey={threadId}
+        mode={mode}
+        items={thread.items}
+        projectPath={folder ?? thread.summary.cwd}
+        isRemote={thread.summary.remote !== undefined}
+        running={thread.running}
+        startedAt={thread.startedAt}
+        approvals={approvals.filter((request) => request.threadId === threadId)}
+        fallback={fallback}
+        subscribeToSent={conversation.onSent}
+        searchOpen={searchOpen}
+        onCloseSearch={() => store.set({ searchOpen: false })}
+      />
+    </ConversationActionsContext>
   );
 }
 
