@@ -2,6 +2,7 @@ import { type KeyboardEvent, useState } from "react";
 import type { PlanStep } from "../../../shared/threads/plan-steps.ts";
 import { IconButton } from "../../base/controls/button.tsx";
 import { CheckIcon, TrashIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { caretToEnd } from "./caret-to-end.ts";
@@ -116,8 +117,8 @@ function StepTitle({ step, index, isEditable, onChange }: PlanStepRowProps) {
 
   const text = (
     <>
-      <bdi>{title}</bdi>
-      {detail && <span className={styles.hasDetail}> · {t("panel.fixes.plan.hasDetail")}</span>}
+      <OneLine kind="name">{title}</OneLine>
+      {detail && <span className={styles.hasDetail}>· {t("panel.fixes.plan.hasDetail")}</span>}
     </>
   );
   if (!isEditable) {
