@@ -2,7 +2,7 @@ import { flushSync } from "react-dom";
 
 /* What lies over the window, for those who act on the window as a whole. */
 
-/** A palette is none: it gives way to whatever the person does next. */
+/** Palettes do not count, as they close when the person does something else. */
 export const isDialogOpen = (): boolean =>
   document.querySelector('[aria-modal="true"]:not(.palette)') !== null;
 

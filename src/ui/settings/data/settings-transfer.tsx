@@ -44,7 +44,7 @@ export function SettingsTransfer() {
     const section = sectionsOf[setting];
     return titleOf(setting) ?? (section && t(`settings.sections.${section}`));
   };
-  // What the application itself notes has no name.
+  // Preferences that the application changes by itself have no title.
   const names = new Set(skipped.map(nameOf).filter((name) => name !== undefined));
 
   return (
