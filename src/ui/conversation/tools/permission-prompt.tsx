@@ -4,6 +4,7 @@ import { describeComputerStep } from "../../../shared/threads/computer-steps.ts"
 import { commandTools, editTools, toolNames } from "../../../shared/threads/tool-names.ts";
 import { DisclosureChevron } from "../../base/controls/disclosure-chevron.tsx";
 import { CheckIcon, CloseIcon, ShieldIcon, TrashIcon } from "../../base/controls/icons.tsx";
+import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { approvalSubject } from "../approval-key.ts";
@@ -72,10 +73,10 @@ export function PermissionPrompt(props: PermissionPromptProps) {
           <summary {...approvalSubject}>
             <DisclosureChevron />
             <span>{t("panel.thread.approval.details")}</span>
-            <code dir="ltr">
-              {shown.slice(0, summaryCharacters).replaceAll("\n", " ⏎ ")}
-              {shown.length > summaryCharacters && "…"}
-            </code>
+            <OneLine kind="code" className={styles.start} title={null}>
+              {shown.slice(0, summaryCharacters).replaceAll("\n", " ⏎ ") +
+                (shown.length > summaryCharacters ? "…" : "")}
+            </OneLine>
           </summary>
           <Preview text={shown} />
         </details>
