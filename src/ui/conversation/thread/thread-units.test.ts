@@ -17,6 +17,14 @@ const text = (text = "Answer"): ThreadItem => ({
 const thought: ThreadItem = { kind: "reasoning", id: id(), text: "Hm" };
 const error: ThreadItem = { kind: "notice", id: id(), text: "Broken", tone: "error" };
 const note: ThreadItem = { kind: "notice", id: id(), text: "Stopped.", tone: "info" };
+const hook = (ok: boolean): ThreadItem => ({
+  kind: "hook",
+  id: id(),
+  event: "after_edit",
+  command: "lint",
+  ok,
+  durationMs: 1,
+});
 const tool = (toolName = "x", input: unknown = {}, more: Partial<ToolItem> = {}): ToolItem => ({
   kind: "tool",
   id: id(),
@@ -53,6 +61,11 @@ test.each([
   ],
   ["calls after the answer fold too", [user(), text(), tool(), tool()], "0 1 [2-3]"],
   ["what is noted at the end stays outside", [user(), tool(), note, tool(), note], "0 [1 2 3] 4"],
+  [
+    "the latest failure of a hook stays outside",
+    [user(), hook(true), tool(), hook(false), tool(), hook(false), text()],
+    "0 [1 2 3 4] 5 6",
+  ],
   ["a thought between calls keeps them apart", [user(), tool(), thought, tool(), text()], "0 [1 2 3] 4"],
   ["what comes before the first message never folds", [tool(), tool(), text()], "0-1 2"],
 ] as const)("%s", (_, items, expected) => {

@@ -112,13 +112,14 @@ function foldOfTurn(items: Items, start: number, end: number): StepFoldGroup | u
   // Trailing notices, such as that the budget is used up, are not folded as steps.
   let lastStep = end - 1;
   while (items[lastStep]?.kind === "notice") lastStep--;
+  const failedHooks = latestHookFailures(items, start, end);
   const indexes: number[] = [];
   const tools: ToolItem[] = [];
   for (let index = start + 1; index <= lastStep; index++) {
     const item = items[index];
     if (!item) continue;
     const isEarlierText = item.kind === "assistant" && (!hasAnswer || index < answer);
-    if (!isEarlierText && !isFoldableStep(item)) continue;
+    if ((!isEarlierText && !isFoldableStep(item)) || failedHooks.has(index)) continue;
     indexes.push(index);
     if (item.kind === "tool") tools.push(item);
   }
@@ -130,6 +131,16 @@ function foldOfTurn(items: Items, start: number, end: number): StepFoldGroup | u
     errors: tools.filter(({ status }) => status === "error").length,
     durationMs: durationOf(message),
   };
+}
+
+/** A hook that fails after each of many edits is one warning, not many. */
+function latestHookFailures(items: Items, start: number, end: number): ReadonlySet<number> {
+  const latest = new Map<string, number>();
+  for (let index = start; index < end; index++) {
+    const item = items[index];
+    if (item?.kind === "hook" && !item.ok) latest.set(`${item.event} ${item.command}`, index);
+  }
+  return new Set(latest.values());
 }
 
 const isAnswer = (item: ThreadItem | undefined) => item?.kind === "assistant" && item.text.trim() !== "";
