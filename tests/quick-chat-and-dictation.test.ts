@@ -68,6 +68,10 @@ test("a quick chat that was opened before signing in works afterwards", async ({
   await messageBox(quick).fill("And in it?");
   await button(quick, "Send").click();
   await quick.getByText("It says one.").waitFor();
+  gateway.answer({ status: 502, body: "fetch failed (connect ECONNREFUSED)" });
+  await messageBox(quick).fill("And now?");
+  await button(quick, "Send").click();
+  await quick.getByText("Could not reach the gateway.").waitFor();
 
   await button(quick, "Open task").click();
   await isHidden(application);

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
+import type { NoticeItem, ThreadItem } from "../../../shared/threads/thread-items.ts";
 import { Notice } from "../../base/controls/notice.tsx";
 import { Spinner } from "../../base/controls/spinner.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
@@ -7,6 +7,7 @@ import { useLocale } from "../../base/state/locale.tsx";
 import { useStore } from "../../base/state/store.ts";
 import { MarkdownView } from "../../conversation/markdown/markdown-view.tsx";
 import { isWebAddress, type OpenTarget, OpenTargetContext } from "../../conversation/markdown/open-target.ts";
+import { classifyRunError } from "../../conversation/messages/run-errors.ts";
 import styles from "./quick-chat.module.css";
 import type { QuickChatOperations } from "./quick-chat-operations.ts";
 
@@ -42,7 +43,7 @@ export function QuickMessages({ chat }: { readonly chat: QuickChatOperations }) 
 
 function Message({ item }: { readonly item: ThreadItem }) {
   const { t } = useLocale();
-  if (item.kind === "notice") return <Notice tone={noticeTones[item.tone]}>{item.text}</Notice>;
+  if (item.kind === "notice") return <Notice tone={noticeTones[item.tone]}>{noticeText(item)}</Notice>;
   if (item.kind === "user") {
     return (
       <p dir="auto" className={styles.question}>
@@ -53,6 +54,13 @@ function Message({ item }: { readonly item: ThreadItem }) {
   if (item.kind !== "assistant") return null;
   if (item.text) return <MarkdownView text={item.text} />;
   return item.streaming ? <p className={styles.working}>{t("wb.quickChat.preparingReply")}</p> : null;
+}
+
+/** An error is named as in the main window. What a local agent says explains itself. */
+function noticeText({ text, tone, fromLocalAgent }: NoticeItem): string {
+  if (tone !== "error" || fromLocalAgent) return text;
+  const { title, hint } = classifyRunError(text);
+  return hint ? `${title} ${hint}` : title;
 }
 
 /** This window may open no files, so a link to one leads to the task in the main window. */
