@@ -104,6 +104,8 @@ export interface MessageArguments {
   "core.gateway.modelsFetchFailed": { status: Text };
   "core.gateway.notFoundAtUrl": { url: Text; status: Text };
   "core.gateway.usageFetchFailed": { status: Text };
+  "core.git.errors.busy": { lock: Text };
+  "core.git.errors.justCommitted": { commit: Text };
   "core.git.errors.subcommandFailed": { subcommand: Text };
   "core.git.errors.worktreeApplyFailed": { detail: Text };
   "core.git.errors.worktreeApplyDirty": { files: Text };
@@ -493,6 +495,7 @@ export interface MessageArguments {
   "panel.budget.rangeError": { min: Text; max: Text };
   "panel.common.requestCount": { count: number; formatted: Text };
   "panel.common.tokenCount": { formatted: Text };
+  "panel.composer.attachmentsGone": { count: number };
   "panel.composer.comparePill": { count: Text };
   "panel.composer.imagePreviewTitle": { name: Text; size: Text };
   "panel.composer.maxFilesError": { max: Text };

@@ -74,15 +74,19 @@ test("staged files are committed, and nothing else", async () => {
   await writeFiles(folder, { "a.txt": "2\n" });
   await plainGit(folder, "add", "a.txt");
   await unstagePath(folder, "a.txt");
-  await expect(commitStaged(folder, "x")).rejects.toThrow("No changes to commit");
+  await expect(commitStaged(folder, "x")).rejects.toThrow(`The last commit was made just now: ${commit}`);
   await expect(unstagePath(folder, "../x")).rejects.toThrow("outside the project folder");
 
   await plainGit(folder, "add", "a.txt");
-  // Git leaves it behind when it crashes.
+  // Git holds it while it works, and leaves it behind when it crashes.
   const lock = join(folder, ".git/index.lock");
   await writeFile(lock, "");
-  await expect(commitStaged(folder, "x")).rejects.toThrow(/index\.lock.* remove the file manually/);
-  await rm(lock);
+  await expect(commitStaged(folder, "x")).rejects.toThrow(/^Git is busy in this project.*index\.lock$/);
+  const committing = commitStaged(folder, "After the agent");
+  setTimeout(() => rm(lock), 100);
+  expect(await committing).toMatch(/^[0-9a-f]+$/);
+  await writeFiles(folder, { "a.txt": "3\n" });
+  await plainGit(folder, "add", "a.txt");
 
   await plainGit(folder, "config", "user.name", "");
   await expect(commitStaged(folder, "x")).rejects.toThrow("git config --global user.name");

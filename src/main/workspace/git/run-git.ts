@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises";
 import { errorCode } from "../../../shared/errors.ts";
 import { readingLimits, runChild } from "../../../shared/node/run-child.ts";
 import { translate } from "../../../shared/texts/translate.ts";
@@ -47,6 +48,13 @@ const readingCommands: ReadonlySet<string> = new Set(
 
 const subcommandOf = (args: readonly string[]): string => args.find((arg) => !arg.startsWith("-")) ?? "";
 
+/** What git says when an agent, for example, is changing the same repository or file at this moment. */
+const lockHeld = /^(?:fatal|error): .*Unable to create '(.+\.lock)': File exists/m;
+const changedMeanwhile =
+  /^fatal: cannot lock ref 'HEAD': is at |^error: .+: failed to insert into database$/m;
+/** The pauses before git is run again. */
+const busyPausesMs = [50, 100, 200, 400, 800];
+
 /**
  * Runs git in an untrusted repository, so that nothing in it makes git run another program. Every outcome is
  * returned, including that git is missing.
@@ -56,6 +64,18 @@ export async function runGit(
   args: readonly string[],
   options: GitOptions = {},
 ): Promise<GitResult> {
+  for (const pauseMs of busyPausesMs) {
+    const result = await runGitOnce(folder, args, options);
+    const { code, stderr } = result;
+    // Nothing has been done then.
+    const isBusy = code !== 0 && (lockHeld.test(stderr) || changedMeanwhile.test(stderr));
+    if (!isBusy) return result;
+    await wait(pauseMs, undefined, { signal: options.signal });
+  }
+  return runGitOnce(folder, args, options);
+}
+
+async function runGitOnce(folder: string, args: readonly string[], options: GitOptions): Promise<GitResult> {
   const place: GitPlace = { folder, gitDir: options.gitDir };
   try {
     const env = options.gitDir
@@ -93,6 +113,8 @@ export const runGitChecked = async (
 export function requireOutput({ code, stdout, stderr, isCut }: GitResult, args: readonly string[]): Buffer {
   if (code === 0 && !isCut) return stdout;
   if (code === timeoutCode) throw new Error(translate("core.git.errors.timeout"));
+  const [, lock] = lockHeld.exec(stderr) ?? [];
+  if (lock) throw new Error(translate("core.git.errors.busy", { lock }));
   const subcommand = subcommandOf(args);
   throw new Error(reasonIn(stderr) || translate("core.git.errors.subcommandFailed", { subcommand }));
 }
