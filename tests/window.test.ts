@@ -79,6 +79,30 @@ test("the view follows a long second answer after a short first one", async ({ a
   await expect.poll(() => page.getByText("The end.").evaluate(isInSight)).toBe(true);
 });
 
+test("files are attached through the application's own dialog, and come back with a message that is taken back", async ({
+  application,
+  folder,
+}) => {
+  const { page } = application;
+  await createProject(folder, { "one.txt": "1", "two.png": "2" });
+  await button(page, "New task").first().click();
+  await button(page, /^Add/).last().click();
+  await page.getByRole("menuitem", { name: /^Attach/ }).click();
+  const dialog = await application.dialogWith("Open");
+  await dialog.getByRole("textbox").fill(`${folder}/`);
+  await dialog.getByRole("option", { name: "one.txt" }).click();
+  await dialog.getByRole("option", { name: "two.png" }).click({ modifiers: ["Control"] });
+  await application.answerDialog("Open");
+  await page.getByRole("button", { name: "Remove one.txt" }).waitFor();
+  await page.getByRole("button", { name: "Remove two.png" }).waitFor();
+  await messageBox(page).fill("Look at both");
+  await messageBox(page).press("Enter");
+  await button(page, "Undo send").click();
+  await expect.poll(() => messageBox(page).inputValue()).toBe("Look at both");
+  await page.getByRole("button", { name: "Remove one.txt" }).waitFor();
+  await page.getByRole("button", { name: "Remove image.png" }).waitFor();
+});
+
 test("a waiting task keeps its mode, and a typed message approves nothing", async ({
   application,
   gateway,
@@ -125,23 +149,6 @@ test("a right click in a text field offers to paste", async ({ application }) =>
   await page.getByRole("menuitem", { name: "Paste", exact: true }).click();
   await expect.poll(() => messageBox(page).inputValue()).toBe("twice twice ");
   await messageBox(page).fill("");
-});
-
-test("files are attached through the application's own dialog, several at once", async ({
-  application,
-  folder,
-}) => {
-  const { page } = application;
-  await createProject(folder, { "one.txt": "1", "two.txt": "2" });
-  await button(page, /^Add/).last().click();
-  await page.getByRole("menuitem", { name: /^Attach/ }).click();
-  const dialog = await application.dialogWith("Open");
-  await dialog.getByRole("textbox").fill(`${folder}/`);
-  await dialog.getByRole("option", { name: "one.txt" }).click();
-  await dialog.getByRole("option", { name: "two.txt" }).click({ modifiers: ["Control"] });
-  await application.answerDialog("Open");
-  await page.getByText("one.txt").waitFor();
-  await page.getByText("two.txt").waitFor();
 });
 
 test("a second window selects its task's project, and follows the settings without the focus", async ({

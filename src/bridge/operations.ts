@@ -66,6 +66,7 @@ import type { ApprovalRequest } from "../shared/threads/approvals.ts";
 import type { AuditLogInfo } from "../shared/threads/audit-log.ts";
 import type { PlanStep } from "../shared/threads/plan-steps.ts";
 import type { QueuedMessage } from "../shared/threads/queue.ts";
+import type { ReturnedAttachments } from "../shared/threads/requests.ts";
 import type { ThreadState, ThreadSummary } from "../shared/threads/thread.ts";
 import {
   anyText,
@@ -391,11 +392,15 @@ export const operationGroups = {
 
   history: {
     /** These three return the text of the message, which goes back into the composer. */
-    restoreCheckpoint: call("threads:restore", takesRecord(threadAndItem), result<{ prompt: string }>()),
+    restoreCheckpoint: call(
+      "threads:restore",
+      takesRecord(threadAndItem),
+      result<{ prompt: string; attachments: ReturnedAttachments }>(),
+    ),
     branchThread: call(
       "threads:branch",
       takesRecord(threadAndItem),
-      result<{ threadId: string; prompt: string }>(),
+      result<{ threadId: string; prompt: string; attachments: ReturnedAttachments }>(),
     ),
     rewindLastMessage: call(
       "threads:rewind-last",
@@ -406,7 +411,10 @@ export const operationGroups = {
         force: optionalFlag,
       }),
       /** With conflicts nothing was taken back: these files have changed since the run. */
-      result<{ text: string; filesKept: boolean } | { conflicts: readonly string[] }>(),
+      result<
+        | { text: string; filesKept: boolean; attachments: ReturnedAttachments }
+        | { conflicts: readonly string[] }
+      >(),
     ),
     compactThread: call(
       "threads:compact",

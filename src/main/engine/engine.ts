@@ -8,6 +8,7 @@ import type { AgentMode } from "../../shared/settings/preferences.ts";
 import type { QueuedMessage } from "../../shared/threads/queue.ts";
 import type {
   RaceRequest,
+  ReturnedAttachments,
   SendMessageRequest,
   StartThreadRequest,
   ThreadChoices,
@@ -22,6 +23,7 @@ import type { SshRemote } from "../workspace/ssh/ssh-remote.ts";
 import { Approvals } from "./approvals/approvals.ts";
 import { review, reviewStep } from "./approvals/review-step.ts";
 import { ingestAttachments } from "./attachments/ingest-attachments.ts";
+import { returnedAttachments } from "./attachments/returned-attachments.ts";
 import { closeEngine } from "./close-engine.ts";
 import { type Compaction, compactThread } from "./compaction/compact-thread.ts";
 import type { EngineContext } from "./engine-context.ts";
@@ -131,6 +133,8 @@ export interface Engine {
   ): Promise<RewindOutcome>;
   /** Makes a thread of its own from what was said up to an answer, or before a message. */
   branchThread(threadId: string, itemId: string): Promise<Branch>;
+  /** What came with a message. To be asked before that is taken back. */
+  returnedAttachments(threadId: string, itemId: string): Promise<ReturnedAttachments>;
   /** Replaces the agent's history with a summary. */
   compactThread(threadId: string): Promise<Compaction>;
 
@@ -288,6 +292,7 @@ export function createEngine(options: EngineOptions, overrides: EngineOverrides 
     rewindLastMessage: (threadId, itemId, withinMs, force) =>
       rewindLastMessage(context, snapshots, threadId, itemId, withinMs, force),
     changeForPerson: (folder, change) => changeForOthers(context, folder, change),
+    returnedAttachments: (threadId, itemId) => returnedAttachments(context, threadId, itemId),
     branchThread: (threadId, itemId) => branchThread(context, { worktrees, snapshots }, threadId, itemId),
     compactThread: (threadId) => compactThread(context, threadId),
     toggleThreadWorktree: (threadId) => toggleThreadWorktree(context, { worktrees, snapshots }, threadId),

@@ -34,6 +34,23 @@ export interface RaceRequest extends FirstMessage {
   readonly modelIds: readonly string[];
 }
 
+/** What came with a message that returns to the composer. */
+export interface ReturnedAttachments {
+  readonly files: readonly ReturnedFile[];
+  /** How many can't be attached again, for example because the file was deleted. */
+  readonly missing: number;
+}
+
+interface ReturnedFile {
+  readonly name: string;
+  /** A MIME type, or empty. */
+  readonly type: string;
+  readonly bytes: number;
+  /** Empty for an image that went into the message itself. */
+  readonly path: string;
+  readonly dataUrl?: string;
+}
+
 /** What a message can change about its thread. What is absent stays. */
 export interface ThreadChoices {
   readonly mode?: AgentMode | undefined;

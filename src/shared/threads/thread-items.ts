@@ -92,6 +92,8 @@ export interface HookItem {
 
 export interface AttachmentMeta {
   readonly name: string;
+  /** Where the person has it; absent in older threads. */
+  readonly path?: string;
   readonly kind: AttachmentKind;
   /** In bytes. */
   readonly size: number;

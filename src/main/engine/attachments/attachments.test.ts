@@ -1,5 +1,15 @@
 import { execFileSync } from "node:child_process";
-import { mkdir, mkdtemp, readdir, readFile, realpath, symlink, truncate, writeFile } from "node:fs/promises";
+import {
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  realpath,
+  rm,
+  symlink,
+  truncate,
+  writeFile,
+} from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
@@ -7,7 +17,7 @@ import { SshServer } from "../../../../tests/support/ssh-server.ts";
 import { openTestStore } from "../../core/store/testing/open-test-store.ts";
 import { SshRemote } from "../../workspace/ssh/ssh-remote.ts";
 import { RemoteThreads } from "../remote/remote-threads.ts";
-import { openTestEngine } from "../testing/open-test-engine.ts";
+import { linesOf, openTestEngine } from "../testing/open-test-engine.ts";
 import { createThread } from "../threads/create-thread.ts";
 import { ThreadRecords } from "../threads/thread-records.ts";
 import { ingestAttachments } from "./ingest-attachments.ts";
@@ -70,7 +80,7 @@ test("texts are read, everything else is named, and files from elsewhere are bro
     `<video ${at("film.MP4")} size="10 KB" />`,
   ]);
   expect(metas).toHaveLength(8);
-  expect(metas[7]).toEqual({ name: "film.MP4", kind: "video", size: 10_000 });
+  expect(metas[7]).toMatchObject({ name: "film.MP4", kind: "video", size: 10_000 });
   expect(await copies()).not.toContain("notes.md");
   expect(await attach([])).toEqual({ metas: [], lines: [] });
 });
@@ -180,4 +190,28 @@ test("to a project on a server the files are sent, each content once", async () 
 
   await server.stop();
   await expect(start(names)).rejects.toThrow("“Build” can't be reached.");
+});
+
+test("what came with a message can be sent again, except for a file that is gone", async () => {
+  const { engine, gateway, request, idle, seen, send } = await openTestEngine({
+    replies: [{ text: "One." }],
+  });
+  const image = (content: string) => `data:image/png;base64,${Buffer.from(content).toString("base64")}`;
+  const [kept, gone] = [await file("kept.txt", "1"), await file("gone.txt", "1")];
+  const threadId = await engine.startThread(
+    request({ images: [image("a"), image("b")], paths: [kept, gone] }),
+  );
+  await idle(threadId);
+  gateway.answer({ text: "Two." });
+  await send(threadId, "Do it", { images: [image("c")] });
+  const { items } = await seen(threadId, (state) => linesOf(state).includes("assistant Two."));
+  const [first, second] = items.filter(({ kind }) => kind === "user");
+  await rm(gone);
+  const { files, missing } = await engine.returnedAttachments(threadId, first?.id ?? "");
+  expect(files.map(({ dataUrl, path }) => dataUrl ?? path)).toEqual([image("a"), image("b"), kept]);
+  expect(missing).toBe(1);
+  expect(await engine.returnedAttachments(threadId, second?.id ?? "")).toEqual({
+    files: [{ name: "", type: "image/png", bytes: 1, path: "", dataUrl: image("c") }],
+    missing: 0,
+  });
 });

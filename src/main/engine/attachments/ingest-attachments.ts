@@ -37,7 +37,7 @@ export async function ingestAttachments(
     descriptions.push(await describeAttachment({ ...file, shownPath: shownPaths[index] ?? file.path }, run));
   }
   return {
-    metas: files.map(({ name, kind, size }) => ({ name, kind, size })),
+    metas: files.map(({ name, path, kind, size }) => ({ name, path, kind, size })),
     text: ["\n", introduction, ...descriptions].join("\n"),
   };
 }

@@ -10,7 +10,7 @@ import {
 } from "react";
 import type { Model } from "../../../shared/account/models.ts";
 import type { AgentMode, EffortLevel } from "../../../shared/settings/preferences.ts";
-import type { Delivery, MessageParts } from "../../../shared/threads/requests.ts";
+import type { Delivery, MessageParts, ReturnedAttachments } from "../../../shared/threads/requests.ts";
 import type { DropdownOption } from "../../base/controls/dropdown.tsx";
 import { ColumnsIcon, LayersIcon, UploadIcon } from "../../base/controls/icons.tsx";
 import { budgetOptions, modelOptions, noBudget } from "../../base/format/task-options.ts";
@@ -109,7 +109,7 @@ export function Composer(props: ComposerProps) {
 
   useImperativeHandle(props.ref, () => ({ addFiles, captureRegion }));
   useFocusWhenShown(field, props.autoFocus);
-  useDraftRequest(field, draftKey, props.draft);
+  useDraftRequest(field, draftKey, props.draft, attachments.attachAgain);
 
   const submit = async (delivery: Delivery, isBackground = false) => {
     const draft = readDraft(draftKey);
@@ -366,15 +366,21 @@ function useFocusWhenShown(field: Field, autoFocus = false): void {
 }
 
 /** Puts a text that the window asks for into the field, where undo can take it back. */
-function useDraftRequest(field: Field, draftKey: string, request: DraftRequest | undefined): void {
+function useDraftRequest(
+  field: Field,
+  draftKey: string,
+  request: DraftRequest | undefined,
+  attachAgain: (attachments: ReturnedAttachments) => void,
+): void {
   useEffect(() => {
     const element = field.current;
     if (!request || !element || !takeRequest(request)) return;
+    if (request.attachments) attachAgain(request.attachments);
     const { text: before } = readDraft(draftKey);
     const gap = before === "" || /\s$/.test(before) ? "" : "\n";
     const text = request.isAddition ? `${gap}${request.text}` : request.text;
     const start = request.isAddition ? before.length : 0;
     if (typeInto(element, start, before.length, text)) return;
     changeDraft(draftKey, { text: before.slice(0, start) + text });
-  }, [field, draftKey, request]);
+  }, [field, draftKey, request, attachAgain]);
 }

@@ -1,5 +1,6 @@
 import { useCallback, useSyncExternalStore } from "react";
 import { Emitter } from "../../../shared/emitter.ts";
+import type { ReturnedAttachments } from "../../../shared/threads/requests.ts";
 import type { ComposerAttachment } from "./attachments.ts";
 
 interface Message {
@@ -90,6 +91,8 @@ export function keepDraftsOverReloads(): void {
 /** A text that the window puts into a composer, such as a message that was taken back. */
 export interface DraftRequest {
   readonly text: string;
+  /** Joins what is attached already. */
+  readonly attachments?: ReturnedAttachments;
   /** The text joins what is in the composer instead of taking its place. */
   readonly isAddition?: true;
 }

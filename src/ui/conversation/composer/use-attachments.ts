@@ -1,6 +1,7 @@
 import { type RefObject, useState } from "react";
 import { compileIgnorePatterns } from "../../../shared/projects/ignore-patterns.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import type { ReturnedAttachments } from "../../../shared/threads/requests.ts";
 import { usePolicy } from "../../base/state/policy.ts";
 import { usePreferences } from "../../base/state/preferences.ts";
 import {
@@ -29,15 +30,17 @@ export function useAttachments({ draftKey, root, disabled, field }: AttachmentPl
   const [notice, setNotice] = useState("");
   const [needsScreenPermission, setNeedsScreenPermission] = useState(false);
 
+  const limitsNow = (): AttachmentLimits => ({
+    maxItems: maxAttachments,
+    maxImageBytes: maxImageMB * 1024 ** 2,
+    ignoreRules: compileIgnorePatterns([...orvaneIgnorePatterns, ...organisation.orvaneIgnorePatterns]),
+    root: root ?? "",
+  });
+  const start = (): AddedFiles => ({ items: readDraft(draftKey).items, messages: [], isFull: false });
+
   const addFiles = async (files: readonly File[]) => {
     if (files.length === 0 || disabled) return;
-    const limits: AttachmentLimits = {
-      maxItems: maxAttachments,
-      maxImageBytes: maxImageMB * 1024 ** 2,
-      ignoreRules: compileIgnorePatterns([...orvaneIgnorePatterns, ...organisation.orvaneIgnorePatterns]),
-      root: root ?? "",
-    };
-    const start = (): AddedFiles => ({ items: readDraft(draftKey).items, messages: [], isFull: false });
+    const limits = limitsNow();
     const facts: FileFacts[] = [];
     let expected = start();
     for (const file of files) {
@@ -50,6 +53,15 @@ export function useAttachments({ draftKey, root, disabled, field }: AttachmentPl
     const added = facts.reduce((sum, fact) => addFile(sum, fact, limits), start());
     changeDraft(draftKey, { items: added.items });
     setNotice([...new Set(added.messages)].join(" "));
+  };
+
+  /** For a message that returns to the composer. */
+  const attachAgain = ({ files, missing }: ReturnedAttachments) => {
+    const limits = limitsNow();
+    const { items, messages } = files.reduce((sum, file) => addFile(sum, file, limits), start());
+    changeDraft(draftKey, { items });
+    const gone = missing > 0 ? [translate("panel.composer.attachmentsGone", { count: missing })] : [];
+    setNotice([...new Set([...messages, ...gone])].join(" "));
   };
 
   const captureRegion = async () => {
@@ -79,6 +91,7 @@ export function useAttachments({ draftKey, root, disabled, field }: AttachmentPl
 
   return {
     addFiles,
+    attachAgain,
     captureRegion,
     notice,
     clearNotice: () => setNotice(""),

@@ -3,7 +3,12 @@ import type { AgentMode, EffortLevel } from "../../../shared/settings/preference
 import { translate } from "../../../shared/texts/translate.ts";
 import type { PlanStep } from "../../../shared/threads/plan-steps.ts";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
-import type { Delivery, MessageParts, ThreadChoices } from "../../../shared/threads/requests.ts";
+import type {
+  Delivery,
+  MessageParts,
+  ReturnedAttachments,
+  ThreadChoices,
+} from "../../../shared/threads/requests.ts";
 import { getPreferences } from "../../base/state/preferences.ts";
 import type { WorkbenchContext } from "./context.ts";
 import {
@@ -42,6 +47,10 @@ export function createConversationOperations(
 
   const request = (text: string, target: string, isAddition?: true): void => {
     store.set({ draftRequest: { text, target, ...(isAddition && { isAddition }) } });
+  };
+
+  const returnMessage = (target: string, text: string, attachments: ReturnedAttachments): void => {
+    store.set({ draftRequest: { text, target, attachments } });
   };
 
   /** For the whole window, and for messages to the shown task that are not typed. */
@@ -200,7 +209,7 @@ export function createConversationOperations(
       store.set({ dialog: { kind: "take-back", threadId, itemId, conflicts: answer.conflicts } });
       return false;
     }
-    request(answer.text, threadId);
+    returnMessage(threadId, answer.text, answer.attachments);
     if (answer.filesKept) toast("warn", translate("wb.app.messageTakenBackFilesKept"));
     else toast("ok", translate("wb.app.messageTakenBack"));
     await files.reloadFiles();
@@ -213,7 +222,7 @@ export function createConversationOperations(
     const answer = toastFailure(await orvane.branchThread({ threadId, itemId }));
     if (!answer.ok) return;
     tabs.openBranchedThread(answer.threadId);
-    request(answer.prompt, answer.threadId);
+    returnMessage(answer.threadId, answer.prompt, answer.attachments);
     toast("ok", translate("wb.app.threadBranched"));
   };
 
@@ -293,7 +302,7 @@ export function createConversationOperations(
       if (!threadId) return false;
       const answer = toastFailure(await orvane.restoreCheckpoint({ threadId, itemId }));
       if (!answer.ok) return false;
-      request(answer.prompt, threadId);
+      returnMessage(threadId, answer.prompt, answer.attachments);
       toast("ok", translate("wb.app.checkpointRestored"));
       await files.reloadFiles();
       return true;

@@ -5,6 +5,7 @@ import type { InstructionFileInfo } from "../../../shared/projects/project.ts";
 import type { AgentMode, EffortLevel } from "../../../shared/settings/preferences.ts";
 import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
 import type { ApprovalRequest } from "../../../shared/threads/approvals.ts";
+import type { ReturnedAttachments } from "../../../shared/threads/requests.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import { type LayoutState, loadLayout } from "./layout.ts";
 import { newHomeTab, type WorkbenchTab } from "./tabs.ts";
@@ -83,6 +84,8 @@ export interface Toast {
 /** A text for a composer: the home screen's, or that of a task. */
 interface DraftRequest {
   readonly text: string;
+  /** Joins what is attached already. */
+  readonly attachments?: ReturnedAttachments;
   readonly target: string;
   /** The text joins what is in the composer instead of taking its place. */
   readonly isAddition?: true;
