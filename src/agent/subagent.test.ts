@@ -35,6 +35,12 @@ test("with its last request a sub-agent is asked for what it has found", async (
   expect(contentsOf(gateway)?.at(-1)).toContain("Answer now");
 });
 
+test("a sub-agent's answer that was cut off says so", async () => {
+  const { connection } = await openGateway({ text: "First, there is", finishReason: "length" });
+  const { text } = await runSubagent({ ...setup, connection, tools: [] });
+  expect(text).toBe("First, there is\n\n[The model reached the limit of one answer and stopped there.]");
+});
+
 test("a sub-agent that is stopped leaves what it had said", async () => {
   const controller = new AbortController();
   const { connection } = await openGateway({ text: "I think it is", breakAfter: 7, breakBy: "silence" });

@@ -18,7 +18,7 @@ export interface SubagentRequest extends AgentSetup {
 }
 
 export interface SubagentResult {
-  /** The agent's final answer; after an abort, the text so far. */
+  /** The agent's final answer, with a note if it was cut off; after an abort, the text so far. */
   readonly text: string;
   readonly finishReason: "completed" | "aborted" | "max_requests";
 }
@@ -28,8 +28,14 @@ export async function runSubagent(request: SubagentRequest): Promise<SubagentRes
   const { task, signal, maxRequests = 20, onEvent = () => {} } = request;
   const conversation = new Conversation();
   await conversation.append(userMessage(task));
+  let cutNote = "";
+  const emit = (event: AgentEvent) => {
+    const isCut = event.type === "notice" && ["output_limit", "content_filter"].includes(event.reason);
+    if (isCut) cutNote = `[${event.message}]`;
+    onEvent(event);
+  };
   const finish = (finishReason: SubagentResult["finishReason"]): SubagentResult => {
-    return { text: lastWords(conversation), finishReason };
+    return { text: [lastWords(conversation), cutNote].filter(Boolean).join("\n\n"), finishReason };
   };
   try {
     const isComplete = await runTurn({
@@ -40,7 +46,7 @@ export async function runSubagent(request: SubagentRequest): Promise<SubagentRes
       signal,
       requestToolApproval: request.requestToolApproval,
       maxRequests,
-      emit: onEvent,
+      emit,
       takeSteering: () => [],
     });
     return finish(isComplete ? "completed" : "max_requests");
