@@ -2,7 +2,8 @@ import { existsSync } from "node:fs";
 import { appendFile, chmod, rename, rm, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { join } from "node:path";
+import { homedir } from "node:os";
+import { join, relative } from "node:path";
 import { afterAll, describe, expect, test } from "vitest";
 import { runChild } from "../../../shared/node/run-child.ts";
 import { defaultPreferences } from "../../../shared/settings/preferences.ts";
@@ -235,6 +236,14 @@ const cases: readonly Case[] = [
     prepare: async ({ configure, write, evil }) => {
       await write({ "hooks/post-index-change": `#!/bin/sh\n${evil}\n` });
       await configure("[core]\nhooksPath = hooks\n");
+    },
+    trigger: status,
+  },
+  {
+    name: "a hook for looking in a folder that is named from the home folder",
+    prepare: async ({ configure, folder, write, evil }) => {
+      await write({ "hooks/post-index-change": `#!/bin/sh\n${evil}\n` });
+      await configure(`[core]\nhooksPath = ~/${relative(homedir(), folder)}/hooks\n`);
     },
     trigger: status,
   },

@@ -109,6 +109,8 @@ const isCalledByName = (key: string) => /^alias\.(?!remote-)/.test(key);
 function hooksFolder({ top, commonDir }: Repository, own: readonly GitSetting[]): string | undefined {
   const named = own.findLast(({ key }) => key === "core.hookspath")?.value;
   if (named === undefined) return commonDir && join(commonDir, "hooks");
+  // Git reads these as the home folder and as its own.
+  if (/^(?:~|%\(prefix\)\/)/.test(named)) return undefined;
   const folder = resolve(top.folder, named);
   // A linked working tree may name the hooks of the main one.
   const projects = [top.folder, ...(commonDir ? [dirname(commonDir)] : [])];
