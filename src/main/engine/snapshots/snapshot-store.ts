@@ -43,10 +43,19 @@ export class SnapshotStore {
 
   /** Serialises operations that write. */
   inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const turn = this.lastTurn.then(async () => {
+    return this.afterOthers(async () => {
       await this.prepare();
       return work();
     });
+  }
+
+  /** Deletes all snapshots, also when the working folder is gone. */
+  remove(): Promise<void> {
+    return this.afterOthers(() => rm(this.gitDir, { recursive: true, force: true }));
+  }
+
+  private afterOthers<T>(work: () => Promise<T>): Promise<T> {
+    const turn = this.lastTurn.then(work);
     this.lastTurn = turn.catch(() => {});
     return turn;
   }

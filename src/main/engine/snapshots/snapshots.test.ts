@@ -276,3 +276,14 @@ test("a file that was only ignored before a run is no change of that run", async
   expect(await redo()).toEqual([]);
   expect(await contentOf(folder)).toEqual(after);
 });
+
+test("the snapshots of a folder that is gone can be discarded, also when there are none", async () => {
+  const { snapshots, data } = await openSnapshots();
+  const folder = await temporaryFolder();
+  await snapshots.snapshot(folder, "before");
+  await rm(folder, { recursive: true });
+  for (let time = 0; time < 2; time++) {
+    await snapshots.discard(folder);
+    expect(await readdir(data)).toEqual([]);
+  }
+});

@@ -115,8 +115,7 @@ export class Snapshots implements FolderSnapshots {
   }
 
   async discard(folder: string): Promise<void> {
-    const store = await this.open(folder);
-    await store.inTurn(() => rm(store.gitDir, { recursive: true, force: true }));
+    await (await this.open(folder)).remove();
     this.stores.delete(folder);
     this.repositories.delete(folder);
   }
