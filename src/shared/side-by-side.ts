@@ -1,4 +1,4 @@
-/** An SSH server usually takes ten commands at once over one connection, and the disk more would not make faster. */
+/** An SSH server usually takes ten commands at once over one connection. Reading files gains nothing from more. */
 const most = 8;
 
 /** Maps the values with limited concurrency. If it rejects, no call is still running. */

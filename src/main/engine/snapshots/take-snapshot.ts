@@ -58,8 +58,8 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
 }
 
 /**
- * Returns the number of entries, the nested repositories, the changed files and the deleted ones. There can be tens of thousands,
- * so the output is neither joined nor read in one step.
+ * Returns the number of entries, the nested repositories, the changed files and the deleted ones. There can be tens
+ * of thousands, so the output is neither joined nor read in one step.
  */
 async function readStatus(output: readonly Buffer[]) {
   const pause = createYielder();
