@@ -104,7 +104,9 @@ test("with the account the policy changes at once, whatever the old one's gatewa
   const old = client.refresh();
   const answerOld = await asked;
   answer = tell("two");
+  const changed = new Promise<void>((resolve) => store.onConnection(resolve));
   const saved = store.setConnection(address, "key two");
+  await changed;
   expect(client.current().orgRules).toBe("");
   expect(client.status().fetchedAt).toBeNull();
   await client.refresh();
