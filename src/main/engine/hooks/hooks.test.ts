@@ -130,6 +130,6 @@ test("errors in changed files go back to the agent, for as many rounds as the pr
   expect(lines.filter((line) => line.startsWith("notice"))).toEqual([
     expect.stringContaining("Check round 1/3: 1 build/lint error"),
     expect.stringContaining("Check round 2/3: 1 build/lint error"),
-    expect.stringMatching(/changed no files. 1 errors .*\n- a\.ts:1/),
+    expect.stringMatching(/changed no files. 1 error .*\n- a\.ts:1/),
   ]);
 });
