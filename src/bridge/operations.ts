@@ -64,6 +64,7 @@ import type { SeasonalTheme } from "../shared/system/seasonal-theme.ts";
 import type { InstallAnswer, UpdateCheck, UpdateOffer, UpdateStatus } from "../shared/system/updates.ts";
 import type { ApprovalRequest } from "../shared/threads/approvals.ts";
 import type { AuditLogInfo } from "../shared/threads/audit-log.ts";
+import type { OpenedThread, OutputPortion } from "../shared/threads/long-outputs.ts";
 import type { PlanStep } from "../shared/threads/plan-steps.ts";
 import type { QueuedMessage } from "../shared/threads/queue.ts";
 import type { ReturnedAttachments } from "../shared/threads/requests.ts";
@@ -322,6 +323,13 @@ export const operationGroups = {
   threads: {
     listThreads: call("threads:list", nothing, value<readonly ThreadSummary[]>()),
     getThread: call("threads:get", takes<[threadId: string]>(text), value<ThreadState | null>(null)),
+    /** The thread for a window that shows it, without the long outputs, which `getLongOutputs` has. */
+    openThread: call("threads:open", takes<[threadId: string]>(text), value<OpenedThread | null>(null)),
+    getLongOutputs: call(
+      "threads:long-outputs",
+      takesRecord({ threadId: text, from: number }),
+      value<OutputPortion>({ outputs: [] }),
+    ),
     startThread: call(
       "threads:start",
       takesRecord({

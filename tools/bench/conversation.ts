@@ -24,7 +24,8 @@ export async function measure(): Promise<readonly Measurement[]> {
     await application.restart();
 
     const { page } = application;
-    const opening = median(await openingTimes(page));
+    const opening = median(await openingTimes(page, () => "long"));
+    const firstOpening = median(await openingTimes(page, wordy));
     await page.getByRole("textbox", { name: "Message", exact: true }).click();
     await page.keyboard.type("Go on");
     await page.keyboard.press("Enter");
@@ -40,6 +41,12 @@ export async function measure(): Promise<readonly Measurement[]> {
     };
     return [
       { name: "opening a task of 3,000 items", unit: "ms", ours: opening, goal: openingMs },
+      {
+        name: "the same for the first time, with 10 MB of outputs",
+        unit: "ms",
+        ours: firstOpening,
+        goal: openingMs,
+      },
       await frameTime(page, "writing below an answer that streams in", write),
       await frameTime(page, "scrolling through it", scroll),
     ];
@@ -57,14 +64,16 @@ const paragraphs = (part: number) =>
     "```ts\nexport const sum = (a: number, b: number) => a + b;\n```",
   ].join("\n\n");
 
+/** Each is opened once, because the window keeps what it has shown. */
+const wordy = (round: number) => `wordy-${round}`;
+
 async function writeThreads(dataFolder: string): Promise<void> {
   const folder = join(dataFolder, "threads");
   const work = join(dataFolder, "work");
   await Promise.all([folder, work].map((path) => mkdir(path, { recursive: true })));
-  for (const [name, count] of [
-    ["long", turns],
-    ["short", 1],
-  ] as const) {
+  const names = ["short", "long", ...Array.from({ length: openings }, (_, round) => wordy(round))];
+  for (const name of names) {
+    const count = name === "short" ? 1 : turns;
     await writeFile(join(folder, `${name}.json`), JSON.stringify(thread(name, work, count)));
   }
 }
@@ -99,7 +108,7 @@ function turnItems(name: string, turn: number, at: number) {
     toolName,
     input,
     status: "done",
-    output: "line of output\n".repeat(40),
+    output: "line of output\n".repeat(name.startsWith("wordy") ? 440 : 40),
     durationMs: 300,
   });
   const answer = (part: string, text: string) => ({
@@ -126,11 +135,13 @@ function turnItems(name: string, turn: number, at: number) {
 }
 
 /** The time from the click to the frame that shows the last message. */
-async function openingTimes(page: Page): Promise<readonly number[]> {
+async function openingTimes(page: Page, nameOf: (round: number) => string): Promise<readonly number[]> {
   const times: number[] = [];
   for (let round = 0; round < openings; round++) {
     await open(page, "short", 0);
-    times.push(await open(page, "long", turns - 1));
+    // The last one's outputs may still be coming.
+    await page.waitForTimeout(1_000);
+    times.push(await open(page, nameOf(round), turns - 1));
   }
   return times;
 }

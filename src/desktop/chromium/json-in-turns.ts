@@ -4,7 +4,7 @@ import type { Packed } from "./page-messages.ts";
 
 /** Longer lists, such as the items of a whole conversation, are serialised in portions. */
 const longList = 200;
-const itemsAtOnce = 50;
+const itemsAtOnce = 20;
 /** How deep in a message such a list is looked for. */
 const maxDepth = 5;
 

@@ -4,6 +4,7 @@ import type { SettingsStore } from "../core/store/settings-store.ts";
 import type { Engine } from "../engine/engine.ts";
 import type { AttachmentRules } from "./support/attachable-paths.ts";
 import { assertUnlocked, readParts, readTask } from "./support/task-request.ts";
+import { threadOpening } from "./support/thread-opening.ts";
 
 export interface ThreadServices {
   readonly engine: Engine;
@@ -27,6 +28,7 @@ export function threadHandlers({
       return engine.listThreads();
     },
     getThread: async (threadId) => (await engine.getThread(threadId)) ?? null,
+    ...threadOpening(engine),
 
     async startThread({ modelId, useWorktree, ...given }) {
       const task = await readTask(given, settings, attachmentRules);

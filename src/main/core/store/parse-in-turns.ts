@@ -4,9 +4,10 @@ const [quote = 0, backslash, comma, openList, closeList, openRecord, closeRecord
 
 /**
  * `JSON.parse` for a record of megabytes, which would block the main process for more than a frame. The lists
- * in its fields are cut between their entries, and parsed in portions of about this size.
+ * in its fields are cut between their entries, and parsed in portions of about this size. From 128 KB on, V8
+ * gives each portion's text pages of its own, which can take longer than parsing it.
  */
-export async function parseInTurns(json: Buffer, portionBytes = 128 * 1024): Promise<unknown> {
+export async function parseInTurns(json: Buffer, portionBytes = 64 * 1024): Promise<unknown> {
   const isRecord = json[0] === openRecord;
   if (!isRecord || json.length <= portionBytes) return JSON.parse(json.toString());
   const pause = createYielder();

@@ -1,6 +1,12 @@
 import type { CommandName, UpdateMessage } from "../../../bridge/updates.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import { type ApprovalRequest, mergeApprovals } from "../../../shared/threads/approvals.ts";
+import {
+  type LongOutput,
+  type OpenedThread,
+  type OutputPortion,
+  withOutputs,
+} from "../../../shared/threads/long-outputs.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
 import type { WorkbenchContext } from "./context.ts";
 import { activeRace, activeTab, activeThreadId, raceMembers } from "./derived.ts";
@@ -47,14 +53,31 @@ export function createPushes(
     await orvane.updateThreads({ threadIds: [id], patch: { unread: true } });
   };
 
-  const fetch = async (id: string): Promise<ThreadState | null | undefined> => {
+  const fetchOutputs = async (threadId: string) => {
+    const outputs: LongOutput[] = [];
+    for (let from: number | undefined = 0; from !== undefined; ) {
+      const portion: OutputPortion = await orvane.getLongOutputs({ threadId, from });
+      outputs.push(...portion.outputs);
+      from = portion.next;
+    }
+    // All at once, because the conversation is computed anew with each change.
+    store.set(({ threadStates }) => {
+      const thread = threadStates.get(threadId);
+      return thread
+        ? { threadStates: new Map(threadStates).set(threadId, withOutputs(thread, outputs)) }
+        : {};
+    });
+  };
+
+  const fetch = async (id: string): Promise<OpenedThread | null | undefined> => {
     if (fetching.has(id)) return undefined;
     fetching.add(id);
     try {
-      const thread = await orvane.getThread(id);
+      const opened = await orvane.openThread(id);
       // Answers and pushes come in the order in which they were sent, so this one is the latest.
-      if (thread) takeState(thread);
-      return thread;
+      if (opened) takeState(opened.thread);
+      if (opened?.isCut) void fetchOutputs(id);
+      return opened;
     } finally {
       fetching.delete(id);
     }

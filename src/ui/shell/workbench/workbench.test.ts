@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { defaultPreferences } from "../../../shared/settings/preferences.ts";
 import type { PublicSettings } from "../../../shared/settings/public-settings.ts";
 import { shortcutCommands } from "../../../shared/settings/shortcuts.ts";
+import { cutOutputs, longOutputs } from "../../../shared/threads/long-outputs.ts";
 import type { ThreadState, ThreadSummary } from "../../../shared/threads/thread.ts";
+import type { ThreadItem } from "../../../shared/threads/thread-items.ts";
 import { managedPolicyDefault } from "../../base/state/policy.ts";
 import { standInOrvane } from "./testing/stand-in-orvane.ts";
 import { createWorkbench, type Workbench } from "./workbench.ts";
@@ -57,13 +59,16 @@ function open(
   threadId: string | null = null,
   threads: readonly ThreadSummary[] = [summary("a"), summary("b")],
   own: Partial<typeof settings> = {},
+  items: readonly ThreadItem[] = [],
 ) {
   const current = { settings: { ...settings, ...own }, modelIds: ["swift", "deep"] };
   const stand = standInOrvane({
     getSettings: async () => current.settings,
     listThreads: async () => threads,
     listModels: async () => ({ ok: true, models: current.modelIds.map((id) => ({ id })) as never }),
-    getThread: async (id) => (threads.some((known) => known.id === id) ? thread(id) : null),
+    openThread: async (id) =>
+      threads.some((known) => known.id === id) ? cutOutputs(thread(id, { items })) : null,
+    getLongOutputs: async ({ threadId, from }) => longOutputs(thread(threadId, { items }), from),
     getAccount: async () => ({ ok: false, error: "offline" }),
     listApprovals: async () => [],
     shortcutStatus: async () => ({ global: null, quick: null }),
@@ -278,6 +283,22 @@ test("why a message was refused is said until that has changed", async () => {
   current.settings = settings;
   push({ type: "command", name: "prefs-changed" });
   await expect.poll(() => state().sendError).toBe("");
+});
+
+test("a task with long outputs shows at once, and has them whole soon after", async () => {
+  const call = { kind: "tool", toolName: "run_commands", input: {}, status: "done" } as const;
+  const items = Array.from({ length: 300 }, (_, index) => ({
+    ...call,
+    id: `call-${index}`,
+    output: `${index} ${"line\n".repeat(800)}`,
+  }));
+  const { workbench, state } = open(null, [summary("a")], {}, items);
+  const shown = () => state().threadStates.get("a")?.items;
+  const sizes: number[] = [];
+  workbench.store.subscribe(() => sizes.push(JSON.stringify(shown() ?? "").length));
+  workbench.tabs.openThread("a");
+  await expect.poll(shown).toEqual(items);
+  expect(sizes.find((size) => size > 2)).toBeLessThan(JSON.stringify(items).length / 8);
 });
 
 test("the search in a conversation closes when another one is shown", async () => {
