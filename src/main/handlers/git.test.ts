@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { noRepository } from "../../shared/projects/git-status.ts";
 import type { ThreadSummary } from "../../shared/threads/thread.ts";
 import {
@@ -9,6 +9,7 @@ import {
 import { installStandInGh } from "../workspace/pull-requests/testing/stand-in-gh.ts";
 import { gitHandlers } from "./git.ts";
 import { pullRequestHandlers } from "./pull-requests.ts";
+import { reviewHandlers } from "./review.ts";
 import type { Confirm } from "./support/confirm.ts";
 import { createKnownFolders } from "./support/known-folders.ts";
 
@@ -70,4 +71,15 @@ test("a task keeps its pull request and tells of it", async () => {
   const merged = await merge();
   expect(confirm.mock.calls[0]?.[0].detail).toMatch(/^Target: 7\nMethod: Squash and merge \(Combines/);
   expect(engine.setThreadPr).toHaveBeenLastCalledWith("t", merged.pr, `Pull Request merged: #7 — ${url}`);
+});
+
+test("without git a folder is not said to be in no repository", async () => {
+  const { gitStatus, gitInit } = gitHandlers(knownFolders, confirm);
+  const { getReview } = reviewHandlers(knownFolders, async () => {}, { changeForPerson: vi.fn() });
+  vi.stubEnv("PATH", root);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const problem = "Git is not installed on this computer. Install it, and try again.";
+  expect(await gitStatus(root)).toEqual({ ...noRepository, problem });
+  expect(await getReview(1, root)).toMatchObject({ isGitRepo: false, problem });
+  await expect(gitInit(root)).rejects.toThrow(problem);
 });

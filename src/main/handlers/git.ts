@@ -10,6 +10,7 @@ import { pushCurrentBranch } from "../workspace/git/push-branch.ts";
 import { GitPushError } from "../workspace/git/push-errors.ts";
 import { readStatus } from "../workspace/git/read-status.ts";
 import { repositoryStatus } from "../workspace/git/repository-status.ts";
+import { findGitProblem } from "../workspace/git/run-git.ts";
 import { switchBranch } from "../workspace/git/switch-branch.ts";
 import type { Confirm } from "./support/confirm.ts";
 import type { KnownFolders } from "./support/known-folders.ts";
@@ -18,7 +19,11 @@ export const gitHandlers = (
   { isKnownRoot, requireKnownRoot }: Pick<KnownFolders, "isKnownRoot" | "requireKnownRoot">,
   confirm: Confirm,
 ): Handlers<"git"> => ({
-  gitStatus: async (root) => ((await isKnownRoot(root)) && (await repositoryStatus(root))) || noRepository,
+  gitStatus: async (root) =>
+    ((await isKnownRoot(root)) && (await repositoryStatus(root))) || {
+      ...noRepository,
+      problem: await findGitProblem(),
+    },
   async gitInit(root) {
     await initRepository(await requireKnownRoot(root));
     return {};

@@ -4,6 +4,7 @@ import { translate } from "../../shared/texts/translate.ts";
 import type { Engine } from "../engine/engine.ts";
 import { loadReview } from "../workspace/git/load-review.ts";
 import { findProjectEntry } from "../workspace/git/project-entry.ts";
+import { findGitProblem } from "../workspace/git/run-git.ts";
 import { type ShownHunk, stageOrRevertAll, stageOrRevertHunk } from "../workspace/git/settle-review.ts";
 import { workingTreeChanges } from "../workspace/git/working-tree-changes.ts";
 import type { KnownFolders } from "./support/known-folders.ts";
@@ -38,7 +39,8 @@ export function reviewHandlers(
     getChanges: async (root) => ((await isKnownRoot(root)) && (await workingTreeChanges(root))) || noChanges,
 
     async getReview(windowId, root) {
-      const review = ((await isKnownRoot(root)) && (await loadReview(root))) || noReview;
+      const found = (await isKnownRoot(root)) && (await loadReview(root));
+      const review = found || { ...noReview, problem: await findGitProblem() };
       remember(keyOf(windowId, root), review);
       return review;
     },

@@ -53,7 +53,8 @@ export async function runChild(
 ): Promise<ChildResult> {
   const { signal, timeoutMs, onOutput, onStdout, maxBytes = defaultMaxBytes } = options;
   const program = await findProgram(file, options.env);
-  if (options.cwd !== undefined) await requireAnswer(options.cwd);
+  // Git and others that need no folder start in the root.
+  if (options.cwd !== undefined && options.cwd !== "/") await requireAnswer(options.cwd);
   await turnToStart();
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {

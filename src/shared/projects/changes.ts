@@ -20,6 +20,8 @@ export const noChanges: ChangeSummary = { isGitRepo: false, branch: null, files:
 /** The working tree against what is staged. */
 export interface ReviewDiff {
   readonly isGitRepo: boolean;
+  /** Why nobody can tell whether there is a repository, for the person. */
+  readonly problem?: string;
   readonly hasCommits: boolean;
   readonly files: readonly ReviewFile[];
   /** More than `files` when there are many new ones: the others are listed once these are settled. */

@@ -2,6 +2,8 @@ import type { FileChange } from "./changes.ts";
 
 export interface GitStatus {
   readonly isGitRepo: boolean;
+  /** Why nobody can tell whether there is a repository, for the person. */
+  readonly problem?: string;
   /** Null on a detached checkout. */
   readonly branch: string | null;
   readonly branches: readonly string[];

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { RaceRequest } from "../../../shared/threads/requests.ts";
+import { findGitProblem } from "../../workspace/git/run-git.ts";
 import type { EngineContext } from "../engine-context.ts";
 import { deleteThreads } from "../threads/delete-threads.ts";
 import { giveToAgent } from "./give-to-agent.ts";
@@ -20,7 +21,7 @@ export async function startRace(context: EngineContext, request: RaceRequest): P
   const modelIds = [...new Set(wanted)].slice(0, settings.prefs().maxRaceModels);
   if (modelIds.length < 2) throw new Error(translate("core.engine.errors.raceNeedsTwoModels"));
   if (!(await project.hasCommits(request.projectPath))) {
-    throw new Error(translate("core.engine.errors.raceNeedsRepo"));
+    throw new Error((await findGitProblem()) ?? translate("core.engine.errors.raceNeedsRepo"));
   }
   const group = randomUUID();
   const threadIds: string[] = [];

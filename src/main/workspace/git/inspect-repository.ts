@@ -2,6 +2,7 @@ import { dirname, join, resolve } from "node:path";
 import { errorCode } from "../../../shared/errors.ts";
 import { isInside } from "../../../shared/node/paths.ts";
 import { type ChildResult, readingLimits, runChild } from "../../../shared/node/run-child.ts";
+import { translate } from "../../../shared/texts/translate.ts";
 import { inWholeNames } from "./file-names.ts";
 import { type FileStates, missing, readFileStates } from "./file-states.ts";
 import { gitEnvironment, safeSettings } from "./git-environment.ts";
@@ -135,7 +136,7 @@ async function startGit(
     return await runChild("git", [...placeArguments(place), ...args], options);
   } catch (error) {
     if (errorCode(error) !== "ENOENT") throw error;
-    throw new GitUnavailable((error as Error).message);
+    throw new GitUnavailable(translate("core.git.errors.notInstalled"));
   }
 }
 

@@ -98,7 +98,8 @@ async function runGitOnce(folder: string, args: readonly string[], options: GitO
   } catch (error) {
     const isMissing = errorCode(error) === "ENOENT";
     if (!isMissing && !(error instanceof GitUnavailable)) throw error;
-    return { code: 128, stdout: Buffer.alloc(0), stderr: (error as Error).message, isCut: false };
+    const stderr = isMissing ? translate("core.git.errors.notInstalled") : (error as Error).message;
+    return { code: 128, stdout: Buffer.alloc(0), stderr, isCut: false };
   }
 }
 
@@ -144,6 +145,17 @@ export async function runNetworkGit(
   const result = await runGit(folder, args, { timeoutMs, settings, env, maxBytes: 4 * megabyte });
   if (result.code !== timeoutCode) return result;
   return { ...result, stderr: `${result.stderr}\n${translate("core.git.errors.networkTimeout")}` };
+}
+
+/** Without git every folder seems to be in no repository. Returns the text that says so. */
+export async function findGitProblem(): Promise<string | undefined> {
+  try {
+    await runChild("git", ["--version"], { cwd: "/", ...readingLimits });
+    return undefined;
+  } catch (error) {
+    if (errorCode(error) !== "ENOENT") throw error;
+    return translate("core.git.errors.notInstalled");
+  }
 }
 
 /** For other programs that run git in the folder. Rejects with `GitUnavailable`. */

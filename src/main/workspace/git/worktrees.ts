@@ -9,11 +9,13 @@ import { toName } from "./file-names.ts";
 import { listUntracked } from "./load-review.ts";
 import { preservingPermissions } from "./preserve-permissions.ts";
 import { readStatus } from "./read-status.ts";
-import { findTopFolder, hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
+import { findGitProblem, findTopFolder, hasCommits, isWorkTree, runGit, runGitChecked } from "./run-git.ts";
 
 /** Creates a worktree of the project on a new branch, and returns the commit from which it starts. */
 export async function createWorktree(project: string, folder: string, branch: string): Promise<string> {
-  if (!(await isWorkTree(project))) throw new Error(translate("core.git.errors.worktreeNeedsRepo"));
+  if (!(await isWorkTree(project))) {
+    throw new Error((await findGitProblem()) ?? translate("core.git.errors.worktreeNeedsRepo"));
+  }
   if (!(await hasCommits(project))) throw new Error(translate("core.git.errors.worktreeNeedsCommit"));
   const base = (await runGitChecked(project, ["rev-parse", "HEAD"])).toString().trim();
   await runGitChecked(project, ["worktree", "add", "-b", branch, folder, base]);

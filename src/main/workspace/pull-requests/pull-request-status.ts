@@ -1,6 +1,6 @@
 import type { GhAvailability, PullRequestStatus } from "../../../shared/projects/pull-requests.ts";
 import { translate } from "../../../shared/texts/translate.ts";
-import { isWorkTree } from "../git/run-git.ts";
+import { findGitProblem, isWorkTree } from "../git/run-git.ts";
 import { type GhFailure, ghFailure, unavailable } from "./gh-failures.ts";
 import { readTarget } from "./pull-request-target.ts";
 import { pullRequestFields, readPullRequest } from "./read-pull-request.ts";
@@ -13,7 +13,7 @@ export async function pullRequestStatus(
 ): Promise<PullRequestStatus> {
   const none = (availability: GhAvailability) => ({ availability, pr: null });
   if (!(await isWorkTree(folder))) {
-    const message = translate("core.git.errors.notGitRepo");
+    const message = (await findGitProblem()) ?? translate("core.git.errors.notGitRepo");
     return none({ available: false, reason: "not_github", message });
   }
   const named = target === undefined ? undefined : readTarget(target);

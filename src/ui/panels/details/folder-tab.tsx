@@ -18,7 +18,7 @@ interface FolderTabProps {
   readonly host: PanelHost;
   readonly activity: Activity;
   /** Undefined until the folder has been read. */
-  readonly isGitRepo: boolean | undefined;
+  readonly repository: { readonly isGitRepo: boolean; readonly problem?: string } | undefined;
   readonly noRepositoryText: string;
   readonly initNoticeMs: number;
   readonly children: ReactNode;
@@ -26,7 +26,7 @@ interface FolderTabProps {
 
 /** The frame of a tab that works on a repository: shows its children only when there is one. */
 export function FolderTab(props: FolderTabProps) {
-  const { host, activity, isGitRepo, children } = props;
+  const { host, activity, repository, children } = props;
   const { t } = useLocale();
   const root = useStore(activity.store, (state) => state.place?.root);
   const notice = useStore(activity.store, (state) => state.notice);
@@ -35,7 +35,7 @@ export function FolderTab(props: FolderTabProps) {
   return (
     <>
       <div className={styles.tab}>
-        {isGitRepo === false ? <NoRepository key={root} root={root} {...props} /> : children}
+        {repository?.isGitRepo === false ? <NoRepository key={root} root={root} {...props} /> : children}
       </div>
       {notice && (
         <div className={styles.notice}>
@@ -49,6 +49,7 @@ export function FolderTab(props: FolderTabProps) {
 function NoRepository({
   host,
   activity,
+  repository,
   noRepositoryText,
   initNoticeMs,
   root,
@@ -62,7 +63,8 @@ function NoRepository({
     return host.onFilesChanged(check);
   }, [host, root]);
   if (!listing) return null;
-  if (!listing.ok) return <Notice tone="error">{listing.error}</Notice>;
+  const problem = listing.ok ? repository?.problem : listing.error;
+  if (problem) return <Notice tone="error">{problem}</Notice>;
   const init = () =>
     activity.run("init", async () => {
       requireOk(await host.orvane.gitInit(root));

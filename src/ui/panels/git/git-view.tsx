@@ -19,7 +19,7 @@ export function GitView({ host }: { readonly host: PanelHost }) {
     <FolderTab
       host={host}
       activity={repository.activity}
-      isGitRepo={status?.isGitRepo}
+      repository={status}
       noRepositoryText={t("panel.git.notAGitRepo")}
       initNoticeMs={gitNoticeMs}
     >

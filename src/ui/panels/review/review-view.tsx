@@ -45,7 +45,7 @@ export function ReviewView({ host, onCount }: ReviewViewProps) {
     <FolderTab
       host={host}
       activity={review.activity}
-      isGitRepo={diff?.isGitRepo}
+      repository={diff}
       noRepositoryText={t("panel.review.gitRepoRequired")}
       initNoticeMs={reviewNoticeMs}
     >
