@@ -3,11 +3,21 @@ import { cp, readFile } from "node:fs/promises";
 import { dirname, join, relative } from "node:path";
 import { ensureBuilt } from "../build.ts";
 import { externalPackages } from "../external-packages.ts";
+import { writeLicenses } from "./licenses.ts";
 
 const root = join(import.meta.dirname, "../..");
 
 /** Folders of the repository that the packaged code finds beside "main" and "page". */
 const carriedFolders: readonly string[] = ["adapters"];
+
+/** Packages also bring their tests, web sites and TypeScript sources. */
+const isNeeded = (path: string): boolean => {
+  const [, inPackage = ""] = /.*[\\/]node_modules[\\/](?:@[^\\/]+[\\/])?[^\\/]+(.*)/.exec(path) ?? [];
+  return (
+    !/\.map$/.test(path) &&
+    !/[\\/](?:tests?|__tests__|examples|website|\.github)$|\.[cm]?tsx?$/.test(inPackage)
+  );
+};
 
 /** Copies everything that belongs to one version of the application. */
 export async function copyContents(target: string): Promise<void> {
@@ -22,9 +32,10 @@ export async function copyContents(target: string): Promise<void> {
     await cp(from, join(target, to), {
       recursive: true,
       verbatimSymlinks: true,
-      filter: (path) => !/\.[cm]?js\.map$/.test(path),
+      filter: isNeeded,
     });
   }
+  await writeLicenses(join(target, "third-party-licenses.txt"), build, root);
 }
 
 /** Returns the folders of the packages and of all they depend on. Those for other systems are not installed. */
