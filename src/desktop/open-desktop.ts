@@ -69,6 +69,14 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop | un
   return createDesktop(options, { os, folders, instance, secondStarts, program, browser, firstBrowser });
 }
 
+/** Prints why the application could not start. Without a terminal, the desktop shows it. */
+export async function reportFailedStart(name: string, reason: string): Promise<void> {
+  console.error(`${name} could not start: ${reason}`);
+  if (process.stderr.isTTY) return;
+  const os = await loadOperatingSystem();
+  await os.showFailedStart?.(name, reason, process.env);
+}
+
 async function loadOperatingSystem(): Promise<OperatingSystem> {
   if (process.platform === "darwin") return (await import("./macos/macos.ts")).macos;
   if (process.platform === "win32") return (await import("./windows/load-windows.ts")).loadWindows();

@@ -9,6 +9,8 @@ export interface OperatingSystem {
   /** Returns undefined when another instance owns the folder, after notifying it. */
   claimSingleInstance(claim: InstanceClaim): Promise<SingleInstance | undefined>;
   openServices(options: ServiceOptions): Promise<SystemServices>;
+  /** For a start from a menu, where nobody reads standard error. */
+  showFailedStart?(name: string, text: string, env: NodeJS.ProcessEnv): Promise<void>;
 }
 
 export interface InstanceClaim {

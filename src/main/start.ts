@@ -1,5 +1,5 @@
 import { access } from "node:fs";
-import { openDesktop } from "../desktop/open-desktop.ts";
+import { openDesktop, reportFailedStart } from "../desktop/open-desktop.ts";
 import { brandIcon } from "../shared/brand-mark.ts";
 import { errorMessage } from "../shared/errors.ts";
 import { applicationName, applicationVersion, isPackaged } from "./core/build-settings.ts";
@@ -55,8 +55,7 @@ void opening
     log.mark("shell ready");
     await startApplication(desktop, log);
   })
-  .catch((error: unknown) => {
-    console.error(`${applicationName} could not start: ${errorMessage(error)}`);
+  .catch((error: unknown) =>
     // The browser ends with this process.
-    process.exit(1);
-  });
+    reportFailedStart(applicationName, errorMessage(error)).finally(() => process.exit(1)),
+  );

@@ -35,7 +35,7 @@ export async function writeInstallation(folder: string, settings: PackageSetting
   await writeFile(join(version, "package.json"), `${JSON.stringify(manifest, null, 2)}\n`);
   await writeFile(join(folder, "current"), `${settings.version}\n`);
   await writeFile(join(folder, "tavrino.svg"), brandIcon);
-  for (const name of ["launch.cjs", ...launchers, ...desktopFiles]) {
+  for (const name of ["launch.cjs", "README.txt", ...launchers, ...desktopFiles]) {
     await cp(join(import.meta.dirname, "files", name), join(folder, name));
   }
 }

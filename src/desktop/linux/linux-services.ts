@@ -7,6 +7,7 @@ import { openClipboard } from "./clipboard.ts";
 import { openColourScheme } from "./colour-scheme.ts";
 import { openGlobalShortcuts } from "./global-shortcuts.ts";
 import { openLoginItem } from "./login-item.ts";
+import { correctMenuEntry } from "./menu-entry.ts";
 import { openNotifications } from "./notifications.ts";
 import { openAddress, openLink, openPath, revealPath } from "./open.ts";
 import { openScreen } from "./screen.ts";
@@ -30,7 +31,11 @@ export async function openLinuxServices(options: ServiceOptions): Promise<System
     openSecrets(bus, name),
     openNotifications(bus, name),
   ]);
-  const trashFolder = join(env.XDG_DATA_HOME || join(folders.home, ".local/share"), "Trash");
+  const dataFolder = env.XDG_DATA_HOME || join(folders.home, ".local/share");
+  const trashFolder = join(dataFolder, "Trash");
+  if (options.startCommand) {
+    correctMenuEntry(dataFolder, name, options.startCommand).catch((error: unknown) => console.error(error));
+  }
 
   const releases = new Releases();
   const connectScreenControl = async () => {

@@ -11,6 +11,7 @@ export const linux: OperatingSystem = {
   claimSingleInstance: async (claim) => claimSocketLock(await socketFolder(claim), claim),
   // Loaded only now, so that the browser starts first.
   openServices: async (options) => (await import("./linux-services.ts")).openLinuxServices(options),
+  showFailedStart: async (...failure) => (await import("./failed-start.ts")).showFailedStart(...failure),
 };
 
 /** Must be the same for every instance, however it was launched. */

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { openPrivateBus, type PrivateBus } from "../../../tests/support/private-bus.ts";
 import { openPrivateDisplay, type PrivateDisplay } from "../../../tests/support/private-display.ts";
 import { type Bus, unwrapVariant } from "./bus.ts";
+import { showFailedStart } from "./failed-start.ts";
 import { openNotifications } from "./notifications.ts";
 
 let privateBus: PrivateBus;
@@ -81,4 +82,8 @@ test("a plain server gets plain text, and no buttons that it can't show", async 
   const notifications = await openNotifications(await privateBus.connect(), "App");
   notifications.show({ title: "Title", body: "a < b", isSilent: false, onClick() {} });
   await expect.poll(() => calls).toEqual([["App", 0, "", "Title", "a < b", [], [], -1]]);
+
+  // Why a start has failed stays on the screen.
+  await showFailedStart("App", "No browser", privateBus.env);
+  expect(calls[1]).toEqual(["App", 0, "", "App", "No browser", [], [["urgency", expect.anything()]], -1]);
 });

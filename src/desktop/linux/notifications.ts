@@ -21,21 +21,7 @@ export async function openNotifications(bus: Bus | undefined, application: strin
   bus.onSignal({ ...server, member: "NotificationClosed" }, ([id]) => shown.delete(id));
 
   const show = async (notification: Notification) => {
-    const ask = { ...server, member: "GetCapabilities", answers: "as" };
-    const [capabilities] = await bus.call<[string[]]>(ask);
-    const { title, isSilent } = notification;
-    const body = capabilities.includes("body-markup") ? escapeMarkup(notification.body) : notification.body;
-    const actions = capabilities.includes("actions") ? ["default", title] : [];
-    const hints = isSilent ? [["suppress-sound", ["b", true]]] : [];
-    const serverDecides = -1;
-    const [id] = await bus.call<[number]>({
-      ...server,
-      member: "Notify",
-      takes: "susssasa{sv}i",
-      args: [application, 0, "", title, body, actions, hints, serverDecides],
-      answers: "u",
-    });
-    shown.set(id, notification);
+    shown.set(await sendNotification(bus, application, notification), notification);
   };
   return {
     get isAvailable() {
@@ -48,6 +34,35 @@ export async function openNotifications(bus: Bus | undefined, application: strin
       });
     },
   };
+}
+
+/** Returns its id. Rejects with a `BusError` when the server is gone or refuses. */
+export async function sendNotification(
+  bus: Bus,
+  application: string,
+  notification: Omit<Notification, "onClick"> & { readonly isUrgent?: boolean },
+  timeoutMs?: number,
+): Promise<number> {
+  const { title, isSilent, isUrgent } = notification;
+  const ask = { ...server, member: "GetCapabilities", answers: "as", timeoutMs };
+  const [capabilities] = await bus.call<[string[]]>(ask);
+  const body = capabilities.includes("body-markup") ? escapeMarkup(notification.body) : notification.body;
+  const actions = capabilities.includes("actions") ? ["default", title] : [];
+  const critical = 2;
+  const hints = [
+    ...(isSilent ? [["suppress-sound", ["b", true]]] : []),
+    ...(isUrgent ? [["urgency", ["y", critical]]] : []),
+  ];
+  const serverDecides = -1;
+  const [id] = await bus.call<[number]>({
+    ...server,
+    member: "Notify",
+    takes: "susssasa{sv}i",
+    args: [application, 0, "", title, body, actions, hints, serverDecides],
+    answers: "u",
+    timeoutMs,
+  });
+  return id;
 }
 
 const escapeMarkup = (text: string) =>

@@ -1,0 +1,25 @@
+import { Bus } from "./bus.ts";
+import { sessionBusAddress } from "./bus-address.ts";
+import { BusError } from "./bus-error.ts";
+import { sendNotification } from "./notifications.ts";
+
+const timeoutMs = 3_000;
+
+/** Shows the text as a notification that stays until it is closed. */
+export async function showFailedStart(
+  application: string,
+  text: string,
+  env: NodeJS.ProcessEnv,
+): Promise<void> {
+  const bus = await Bus.open(sessionBusAddress(env) ?? "", timeoutMs);
+  if (!bus) return;
+  try {
+    const notification = { title: application, body: text, isSilent: false, isUrgent: true };
+    await sendNotification(bus, application, notification, timeoutMs);
+  } catch (error) {
+    // This desktop shows no notifications.
+    if (!(error instanceof BusError)) throw error;
+  } finally {
+    bus.close();
+  }
+}
