@@ -1,9 +1,11 @@
-import { createPublicKey } from "node:crypto";
+import { createPrivateKey, createPublicKey } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import repository from "../package.json" with { type: "json" };
 import { isVersion } from "../src/main/core/updates/choose-update.ts";
+import { isAllowedGatewayUrl } from "../src/main/handlers/support/gateway-address.ts";
+import { errorMessage } from "../src/shared/errors.ts";
 import { BuildFailure } from "./find-build.mjs";
 import { listMissingTranslations } from "./locales/check.ts";
 import { createArchive, writeFeed } from "./package/archive.ts";
@@ -32,11 +34,15 @@ export async function run(args: readonly string[]): Promise<void> {
   const { version, gateway, "signing-key": keyFile } = values;
   if (!isVersion(version))
     throw new BuildFailure(`"${version}" is no version, such as 1.2.0 or 1.2.0-beta.1.`);
-  if (gateway && !URL.canParse(gateway)) throw new BuildFailure(`"${gateway}" is no address.`);
+  if (gateway !== undefined && !isAllowedGatewayUrl(gateway)) {
+    throw new BuildFailure(
+      `"${gateway}" is no address that begins with https://, or leads to this computer.`,
+    );
+  }
+  const privateKey = keyFile && (await readSigningKey(keyFile));
   const missing = await listMissingTranslations();
   if (missing.length > 0)
     throw new BuildFailure(`Some texts have no translation; see "npm run worksheet":\n${missing.join("\n")}`);
-  const privateKey = keyFile && (await readFile(keyFile, "utf8"));
 
   const archive = await createArchive(resolve(values.out), {
     version,
@@ -49,10 +55,15 @@ export async function run(args: readonly string[]): Promise<void> {
   console.log(archive);
 }
 
-function publicKeyOf(privateKey: string): string {
-  const key = createPublicKey(privateKey);
-  if (key.asymmetricKeyType !== "ed25519") {
-    throw new BuildFailure("The signing key must be an Ed25519 key: openssl genpkey -algorithm ed25519");
+async function readSigningKey(path: string): Promise<string> {
+  try {
+    const text = await readFile(path, "utf8");
+    if (createPrivateKey(text).asymmetricKeyType === "ed25519") return text;
+  } catch (error) {
+    throw new BuildFailure(`The signing key can't be read: ${errorMessage(error)}`);
   }
-  return key.export({ type: "spki", format: "pem" }).toString();
+  throw new BuildFailure("The signing key must be an Ed25519 key: openssl genpkey -algorithm ed25519");
 }
+
+const publicKeyOf = (privateKey: string): string =>
+  createPublicKey(privateKey).export({ type: "spki", format: "pem" }).toString();

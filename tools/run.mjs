@@ -17,6 +17,9 @@ try {
   const { run } = name === "start" ? await import("./start.mjs") : await importTypeScript(`./${name}.ts`);
   await run(args);
 } catch (error) {
-  console.error(error instanceof BuildFailure ? error.message : error);
+  const isForPerson =
+    error instanceof BuildFailure ||
+    (error instanceof TypeError && "code" in error && String(error.code).startsWith("ERR_PARSE_ARGS_"));
+  console.error(isForPerson ? error.message : error);
   process.exitCode = 1;
 }
