@@ -138,6 +138,11 @@ test("a packaged application starts, survives a kill in mid-update, and restarts
     await quitApplicationOf(restarted);
   }
 
+  const licenses = await readFile(join(installation, "versions/1.1.0/third-party-licenses.txt"), "utf8");
+  for (const name of ["react", "@xterm/xterm", "zod", "monaco-editor"]) {
+    expect(licenses).toMatch(new RegExp(`^${name} [\\d.]+ \\(MIT\\)\n\n.*(?:MIT|Copyright)`, "m"));
+  }
+
   // The packages with machine code load where no repository lies above them.
   const requirePackages = `for (const name of ${JSON.stringify(externalPackages)}) require(name)`;
   await run(
