@@ -10,7 +10,7 @@ export interface OperatingSystem {
   claimSingleInstance(claim: InstanceClaim): Promise<SingleInstance | undefined>;
   openServices(options: ServiceOptions): Promise<SystemServices>;
   /** For a start from a menu, where nobody reads standard error. */
-  showFailedStart?(name: string, text: string, env: NodeJS.ProcessEnv): Promise<void>;
+  showFailedStart?(name: string, reason: string, env: NodeJS.ProcessEnv): Promise<void>;
 }
 
 export interface InstanceClaim {

@@ -48,7 +48,10 @@ export async function* takeTour(driving: Driving, keyMs = 0): AsyncGenerator<str
   const request = page.getByRole("group", { name: "Permission request" });
   const allow = async () => {
     // Right after an answer the next question takes none.
-    await request.getByRole("button", { name: /^Allow/, disabled: false }).first().waitFor();
+    await request
+      .getByRole("button", { name: /^Allow/, disabled: false })
+      .first()
+      .waitFor();
     await keyboard.press("Control+Enter");
     await request.waitFor({ state: "detached" });
   };

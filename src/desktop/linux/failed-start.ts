@@ -5,16 +5,17 @@ import { sendNotification } from "./notifications.ts";
 
 const timeoutMs = 3_000;
 
-/** Shows the text as a notification that stays until it is closed. */
+/** Shows the reason in a notification that stays until it is closed. */
 export async function showFailedStart(
   application: string,
-  text: string,
+  reason: string,
   env: NodeJS.ProcessEnv,
 ): Promise<void> {
   const bus = await Bus.open(sessionBusAddress(env) ?? "", timeoutMs);
   if (!bus) return;
   try {
-    const notification = { title: application, body: text, isSilent: false, isUrgent: true };
+    const title = `${application} could not start`;
+    const notification = { title, body: reason, isSilent: false, isUrgent: true };
     await sendNotification(bus, application, notification, timeoutMs);
   } catch (error) {
     // This desktop shows no notifications.

@@ -85,5 +85,6 @@ test("a plain server gets plain text, and no buttons that it can't show", async 
 
   // Why a start has failed stays on the screen.
   await showFailedStart("App", "No browser", privateBus.env);
-  expect(calls[1]).toEqual(["App", 0, "", "App", "No browser", [], [["urgency", expect.anything()]], -1]);
+  const hints = [["urgency", expect.anything()]];
+  expect(calls[1]).toEqual(["App", 0, "", "App could not start", "No browser", [], hints, -1]);
 });
