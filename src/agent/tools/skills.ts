@@ -1,6 +1,6 @@
-import { readdir } from "node:fs/promises";
 import { join, relative } from "node:path";
 import { z } from "zod";
+import { listBelow } from "../../shared/node/list-below.ts";
 import type { AgentTool } from "../tool.ts";
 import { shorten } from "./cut-text.ts";
 import { defineTool } from "./define-tool.ts";
@@ -39,8 +39,8 @@ export function skillsTool(skills: readonly Skill[], isFolderInReach: boolean): 
 }
 
 async function describeFolder(folder: string): Promise<string> {
-  // With their types, links to folders are not followed: one could lead through the whole disk.
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  // A link could lead through the whole disk.
+  const entries = await listBelow(folder);
   const names = entries.map((entry) => relative(folder, join(entry.parentPath, entry.name)));
   const others = names.filter((name) => name !== "SKILL.md").sort();
   const shown = others.slice(0, maxEntries).join(", ") + (others.length > maxEntries ? ", …" : "");
