@@ -54,9 +54,16 @@ test("the gateway's policy outlives failures and a restart, and ends when the ga
   expect(await client.refresh()).toBe(false);
   expect(requests).toHaveLength(0);
 
-  answer = tell("one");
+  // A new connection makes the client ask by itself.
+  let answerFirst = () => {};
+  answer = (request, response) => {
+    answerFirst = () => tell("one")(request, response);
+  };
   await store.setConnection(`${address}/`, "key");
-  expect(await Promise.all([client.refresh(), client.refresh()])).toEqual([true, true]);
+  await expect.poll(() => requests).toHaveLength(1);
+  const refreshes = Promise.all([client.refresh(), client.refresh()]);
+  answerFirst();
+  expect(await refreshes).toEqual([true, true]);
   expect(requests).toHaveLength(1);
   expect(requests[0]?.url).toBe("/api/v1/desktop/config");
   expect(requests[0]?.headers).toMatchObject({
