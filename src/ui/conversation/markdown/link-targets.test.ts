@@ -42,14 +42,14 @@ test.each([
   ["docs/my notes.md#usage", { path: "docs/my notes.md" }],
   ["src/a.ts:12", { path: "src/a.ts", line: 12 }],
   ["a.ts:12:5", { path: "a.ts", line: 12 }],
-  ["/work/app/src/a.ts:12-20", { path: "src/a.ts", line: 12 }],
-  ["/work/app/src/a.ts", undefined],
+  ["/home/ada/app/src/a.ts:12-20", { path: "src/a.ts", line: 12 }],
+  ["/home/ada/app/src/a.ts", undefined],
   ["/tmp/a.ts", undefined],
   ["~/a.ts", undefined],
   ["file:///tmp/a.ts", undefined],
   ["mailto:ada@example.org", undefined],
 ])("the link %j names the project file %j", (address, expected) => {
-  expect(projectFileOf(address, "/work/app")).toEqual(expected);
+  expect(projectFileOf(address, "/home/ada/app")).toEqual(expected);
 });
 
 test("the path of a file address is shown decoded", () => {
