@@ -5,7 +5,7 @@ import { createStore } from "../../base/state/store.ts";
 import { isCodeNavigable, pathInsideRoot } from "./code-files.ts";
 import { askAboutSelection, handleEditorKeys } from "./editor-actions.ts";
 import type { EditorLocation } from "./editor-history.ts";
-import { applyTabSize, baseEditorOptions, preferredEditorOptions } from "./editor-options.ts";
+import { applyModelOptions, baseEditorOptions, preferredEditorOptions } from "./editor-options.ts";
 import type { EditorPlace, Position } from "./editor-place.ts";
 import type { EditorRequest, EditorServices } from "./editor-services.ts";
 import { hasEndlessLine, shareCodeModels } from "./monaco.ts";
@@ -55,7 +55,8 @@ export class CodeEditor {
       {
         dispose: onPreferencesChange(() => {
           this.editor.updateOptions(preferredEditorOptions());
-          applyTabSize(this.editor.getModel());
+          const model = this.editor.getModel();
+          if (model) applyModelOptions(model);
           // The limit for large files may have been raised, in a dialog that keeps the focus.
           if (this.wanted && store.get().error) void this.show(this.wanted, { takesFocus: false });
         }),
@@ -127,8 +128,13 @@ export class CodeEditor {
   }
 
   private display(file: OpenFile, { path }: EditorPlace): void {
-    applyTabSize(file.model);
-    this.editor.updateOptions({ ariaLabel: path, editContext: !hasEndlessLine(file.model) });
+    applyModelOptions(file.model);
+    const isEndless = hasEndlessLine(file.model.getValue());
+    this.editor.updateOptions({
+      ariaLabel: path,
+      editContext: !isEndless,
+      matchBrackets: isEndless ? "never" : "always",
+    });
     this.editor.setModel(file.model);
     this.editor.restoreViewState(file.viewState ?? null);
     // By itself the editor would wait for the next frame before it starts on the lines.

@@ -1,7 +1,7 @@
 import { editor, type IDisposable } from "monaco-editor";
 import { onPreferencesChange } from "../../base/state/preferences.ts";
 import { askAboutSelection, handleEditorKeys } from "./editor-actions.ts";
-import { applyTabSize, baseEditorOptions, preferredEditorOptions } from "./editor-options.ts";
+import { applyModelOptions, baseEditorOptions, preferredEditorOptions } from "./editor-options.ts";
 import { fileAddress } from "./editor-place.ts";
 import type { EditorServices } from "./editor-services.ts";
 import { createModel } from "./monaco.ts";
@@ -49,7 +49,7 @@ export class DiffEditor {
     const workingCopy = this.editor.getModifiedEditor();
     const applyPreferences = () => {
       this.editor.updateOptions(diffOptions());
-      for (const model of [original, modified]) applyTabSize(model);
+      for (const model of [original, modified]) applyModelOptions(model);
     };
     const followHead = async () => {
       const text = await readHead();

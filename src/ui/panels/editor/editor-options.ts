@@ -1,6 +1,7 @@
 import type { editor } from "monaco-editor";
 import { getPreferences } from "../../base/state/preferences.ts";
 import { codeFontFamily } from "../code-font.ts";
+import { hasEndlessLine } from "./monaco.ts";
 
 type EditorOptions = editor.IEditorOptions & editor.IGlobalEditorOptions;
 
@@ -11,7 +12,6 @@ export const baseEditorOptions = (): EditorOptions => ({
   smoothScrolling: true,
   renderLineHighlight: "all",
   padding: { top: 10 },
-  bracketPairColorization: { enabled: true },
   stickyScroll: { enabled: true },
   // Suggestions and hovers may reach beyond a narrow editor.
   fixedOverflowWidgets: true,
@@ -34,11 +34,15 @@ export function preferredEditorOptions(): EditorOptions {
 }
 
 /**
- * Indentation belongs to the model, which guesses it when it is created before any editor. Only whether it is
- * made of tabs is taken from the file: a Makefile works with nothing else.
+ * These belong to the model, which guesses its indentation when it is created before any editor. Only whether it
+ * is made of tabs is taken from the file: a Makefile works with nothing else.
  */
-export function applyTabSize(model: editor.ITextModel | null): void {
+export function applyModelOptions(model: editor.ITextModel): void {
   const tabSize = getPreferences().editorTabSize;
-  model?.detectIndentation(true, tabSize);
-  model?.updateOptions({ tabSize, indentSize: tabSize });
+  model.detectIndentation(true, tabSize);
+  const bracketColorizationOptions = {
+    enabled: !hasEndlessLine(model.getValue()),
+    independentColorPoolPerBracketType: false,
+  };
+  model.updateOptions({ tabSize, indentSize: tabSize, bracketColorizationOptions });
 }

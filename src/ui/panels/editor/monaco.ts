@@ -7,9 +7,11 @@ import { languageForPath } from "./language-for-path.ts";
 const longestLine = 20_000;
 
 /** Such as a minified script. */
-export function hasEndlessLine(model: editor.ITextModel): boolean {
-  for (let line = model.getLineCount(); line > 0; line--) {
-    if (model.getLineLength(line) > longestLine) return true;
+export function hasEndlessLine(text: string): boolean {
+  for (let start = 0; start + longestLine < text.length; ) {
+    const end = text.lastIndexOf("\n", start + longestLine);
+    if (end < start) return true;
+    start = end + 1;
   }
   return false;
 }
@@ -20,9 +22,8 @@ export function createModel(
   address: string,
   scheme: "file" | "head" = "file",
 ): editor.ITextModel {
-  const model = editor.createModel(text, "plaintext", Uri.from({ scheme, path: address }));
-  if (!hasEndlessLine(model)) editor.setModelLanguage(model, languageForPath(address));
-  return model;
+  const language = hasEndlessLine(text) ? "plaintext" : languageForPath(address);
+  return editor.createModel(text, language, Uri.from({ scheme, path: address }));
 }
 
 /** TypeScript and JavaScript have a service each, which by itself knows only the models of its language. */
