@@ -8,7 +8,7 @@ const filesInFolder = 100;
 /** Found once in each folder. */
 export const rareWord = "rareWord";
 
-/** 50,000 files, all committed. */
+/** 50,000 files that all differ, as git stores equal ones only once. They are committed. */
 export async function makeLargeRepository(): Promise<string> {
   const project = await mkdtemp(join(tmpdir(), "many-files-"));
   for (let folder = 0; folder < folders; folder++) {
@@ -17,7 +17,7 @@ export async function makeLargeRepository(): Promise<string> {
     const files = Array.from({ length: filesInFolder }, (_, file) =>
       writeFile(
         join(path, `file-${file}.ts`),
-        `export const ${file === 50 ? rareWord : "value"} = ${folder};\n`,
+        `export const ${file === 50 ? rareWord : "value"} = ${folder * filesInFolder + file};\n`,
       ),
     );
     await Promise.all(files);

@@ -1,5 +1,6 @@
-import { constants, type Stats } from "node:fs";
-import { access, lstat } from "node:fs/promises";
+import { constants, lstat, type Stats } from "node:fs";
+import { access } from "node:fs/promises";
+import { promisify } from "node:util";
 import { createYielder } from "../../../shared/node/pause.ts";
 import { inWholeNames, toInput, toNames, toPath } from "../../workspace/git/file-names.ts";
 import type { GitOptions } from "../../workspace/git/run-git.ts";
@@ -47,10 +48,12 @@ export async function takeSnapshot(store: SnapshotStore, message: string): Promi
 
   let id = count === repositories.length ? unchanged : undefined;
   if (id === undefined) {
-    const tree = await readLine(store, ["write-tree", "--missing-ok"]);
-    const parent = unchanged ? "HEAD" : await store.findCommit("HEAD");
-    // The folders of new files are only now told from empty ones.
-    const note = await listFolders();
+    const [tree, parent, note] = await Promise.all([
+      readLine(store, ["write-tree", "--missing-ok"]),
+      unchanged ? "HEAD" : store.findCommit("HEAD"),
+      // The folders of new files are only now told from empty ones.
+      listFolders(),
+    ]);
     id = await readLine(store, ["commit-tree", ...(parent ? ["-p", parent] : []), tree], note);
   }
   await store.setHead(id);
@@ -157,9 +160,12 @@ interface FoundFile {
   readonly isReadable: boolean;
 }
 
+/** The one of "node:fs/promises" takes twice as long, which tens of thousands of files make felt. */
+const readStats = promisify(lstat);
+
 async function look(folder: string, name: string): Promise<FoundFile> {
   const path = toPath(folder, name);
-  const status: Stats | undefined = await lstat(path).catch(() => undefined);
+  const status: Stats | undefined = await readStats(path).catch(() => undefined);
   const isReadable = status === undefined || (await canBeRead(path, status));
   return { name, size: status?.size ?? 0, mode: status?.isFile() ? status.mode : undefined, isReadable };
 }
