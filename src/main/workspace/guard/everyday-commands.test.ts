@@ -38,6 +38,8 @@ test.each<[AgentMode, string]>([
   ["question", "grep -e error notes.txt"],
   ["question", "diff notes.txt other.txt"],
   ["question", "git status"],
+  ["question", "ls -l *"],
+  ["question", "du -sh * | sort -h"],
   ["question", "grep -n 'git clean' notes.txt"],
   ["question", "git branch --list 'a*'"],
   ["auto", "mkdir demo && cd demo && git init"],

@@ -10,6 +10,7 @@ test.each<[string, readonly string[], boolean]>([
   ["Make test", ["make test"], false],
   ["make build && ls", ["make build"], true],
   ["make build; rm x", ["make build"], false],
+  ["make *", ["make"], false],
   ["make build & rm x", ["make build"], false],
   ["make build $(rm x)", ["make build"], false],
   ["make build\nrm x", ["make build"], false],

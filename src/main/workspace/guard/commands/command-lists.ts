@@ -1,7 +1,7 @@
 /** The person's own lists of commands: those that may run, and those that never may. */
 import type { Place } from "../place.ts";
 import { plainForms } from "../shell/plain-forms.ts";
-import { readCommand } from "../shell/read-command.ts";
+import { beginsWithWildcard, readCommand } from "../shell/read-command.ts";
 import { isReadOnlySegment } from "./read-only.ts";
 
 /** For cmd.exe neither a single quote nor a backslash takes the meaning from "&". */
@@ -15,8 +15,9 @@ export function matchesAllowList(command: string, entries: readonly string[], pl
   return (
     readCommand(command)?.every(
       (segment) =>
-        allowed.some((entry) => segment.text === entry || segment.text.startsWith(`${entry} `)) ||
-        isReadOnlySegment(segment, place),
+        !segment.words.some(beginsWithWildcard) &&
+        (allowed.some((entry) => segment.text === entry || segment.text.startsWith(`${entry} `)) ||
+          isReadOnlySegment(segment, place)),
     ) ?? false
   );
 }

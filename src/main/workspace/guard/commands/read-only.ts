@@ -1,7 +1,7 @@
 /** Which commands may run without asking, because they only read, and only in the working folder. */
 
 import type { Place } from "../place.ts";
-import { readCommand, type Segment, type Word } from "../shell/read-command.ts";
+import { beginsWithWildcard, readCommand, type Segment, type Word } from "../shell/read-command.ts";
 import { leavesFolder, valueLeavesFolder } from "./leaves-folder.ts";
 import { isReadOnlyFind } from "./read-only-find.ts";
 import { isReadOnlyGit } from "./read-only-git.ts";
@@ -15,6 +15,8 @@ export function isReadOnlySegment({ words }: Segment, place: Place): boolean {
   const [program, ...args] = words;
   // The analysis knows the shells and programs of POSIX systems only.
   if (!program || program.glob || place.platform === "win32") return false;
+  if (args.some(beginsWithWildcard) && place.disk.names(place.cwd).some((name) => name.startsWith("-")))
+    return false;
   if (isVersionQuery(program.text, args, place)) return true;
   if (program.text === "git") return isReadOnlyGit(args, place);
   if (program.text === "find") return isReadOnlyFind(args, place);

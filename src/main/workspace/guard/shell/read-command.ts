@@ -17,6 +17,9 @@ export interface Word {
   readonly glob: boolean;
 }
 
+/** The names that come in place of a word like "*.md" could begin with a dash: they would be options. */
+export const beginsWithWildcard = ({ text, glob }: Word): boolean => glob && /^[*?[]/.test(text);
+
 const blanks = /[ \t]+/y;
 const operator = /&&|\|\||;|\|(?!&)/y;
 /** Beyond ASCII only blanks and invisible characters are doubtful. */
@@ -90,8 +93,6 @@ function readWord(take: (pattern: RegExp) => RegExpExecArray | null): Word | und
       if (/[=:]~/.test(text.slice(-1) + bare)) return undefined;
       text += bare;
     } else if (wild) {
-      // The names that come in its place could be options.
-      if (text === "") return undefined;
       text += wild;
       glob = true;
     } else {
