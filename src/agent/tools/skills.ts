@@ -1,4 +1,3 @@
-import { join, relative } from "node:path";
 import { z } from "zod";
 import { listBelow } from "../../shared/node/list-below.ts";
 import type { AgentTool } from "../tool.ts";
@@ -40,9 +39,8 @@ export function skillsTool(skills: readonly Skill[], isFolderInReach: boolean): 
 
 async function describeFolder(folder: string): Promise<string> {
   // A link could lead through the whole disk.
-  const entries = await listBelow(folder);
-  const names = entries.map((entry) => relative(folder, join(entry.parentPath, entry.name)));
-  const others = names.filter((name) => name !== "SKILL.md").sort();
+  const paths = await listBelow(folder);
+  const others = paths.filter((path) => path !== "SKILL.md").sort();
   const shown = others.slice(0, maxEntries).join(", ") + (others.length > maxEntries ? ", …" : "");
   return `\n\n[The folder of this skill is ${folder}${shown && `, with ${shown}`}.]`;
 }

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
@@ -36,6 +36,8 @@ test("an application is found by its names among the desktop's entries, and nowh
     await mkdir(dirname(join(folder, path)), { recursive: true });
     await writeFile(join(folder, path), text);
   }
+  // Two links to their own folder make a listing that follows them endless.
+  for (const name of ["all", "current"]) await symlink(".", join(folder, "own/applications", name));
   const env = {
     PATH: process.env.PATH,
     XDG_DATA_HOME: join(folder, "own"),

@@ -3,11 +3,12 @@
  * "reboot" and "sh" would pass for applications.
  * https://specifications.freedesktop.org/desktop-entry-spec/latest/
  */
-import { readdir, readFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { errorCode } from "../../shared/errors.ts";
+import { listBelow } from "../../shared/node/list-below.ts";
 import { startDetached } from "./open.ts";
 
 export interface DesktopEntry {
@@ -47,7 +48,7 @@ async function listDesktopEntries(env: NodeJS.ProcessEnv): Promise<readonly Desk
   const shared = (env.XDG_DATA_DIRS || "/usr/local/share:/usr/share").split(":").filter(Boolean);
   const entries = new Map<string, DesktopEntry | undefined>();
   for (const folder of [own, ...shared].map((data) => join(data, "applications"))) {
-    const files = await readdir(folder, { recursive: true }).catch(ignoreUnreadable);
+    const files = await listBelow(folder).catch(ignoreUnreadable);
     for (const file of files?.filter((name) => name.endsWith(".desktop")).sort() ?? []) {
       const id = file.slice(0, -".desktop".length).replaceAll("/", "-");
       const text = entries.has(id) ? undefined : await readFile(join(folder, file)).catch(ignoreUnreadable);
