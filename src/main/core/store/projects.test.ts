@@ -3,27 +3,37 @@ import { openTestStore } from "./testing/open-test-store.ts";
 
 test("a project that moved takes along what belongs to it", async () => {
   const store = await openTestStore();
-  for (const path of ["/work/old", "/work/taken"]) await store.addProject(path);
-  await store.approveRuleProject("/work/old");
-  const hook = { projectPath: "/work/old", event: "task_done", command: "x", timeoutSec: 5, enabled: true };
+  for (const path of ["/home/ada/old", "/home/ada/taken"]) await store.addProject(path);
+  await store.approveRuleProject("/home/ada/old");
+  const hook = {
+    projectPath: "/home/ada/old",
+    event: "task_done",
+    command: "x",
+    timeoutSec: 5,
+    enabled: true,
+  };
   await store.upsertHook(hook);
-  await store.upsertSchedule({ name: "n", projectPath: "/work/old", prompt: "x", frequency: "daily" });
+  await store.upsertSchedule({ name: "n", projectPath: "/home/ada/old", prompt: "x", frequency: "daily" });
   const server = { name: "s", scope: "project", transport: "http", url: "https://example.org" };
-  await store.upsertMcpServer({ ...server, projectPath: "/work/old" });
+  await store.upsertMcpServer({ ...server, projectPath: "/home/ada/old" });
 
-  expect(await store.relinkProject("/work/old", "/work/taken")).toBe(false);
-  expect(await store.relinkProject("/work/none", "/work/new")).toBe(false);
-  expect(await store.relinkProject("/work/old", "/work/new")).toBe(true);
+  expect(await store.relinkProject("/home/ada/old", "/home/ada/taken")).toBe(false);
+  expect(await store.relinkProject("/home/ada/none", "/home/ada/new")).toBe(false);
+  expect(await store.relinkProject("/home/ada/old", "/home/ada/new")).toBe(true);
   expect(store.projects()).toEqual([
-    { path: "/work/taken", name: "taken" },
-    { path: "/work/new", name: "new" },
+    { path: "/home/ada/taken", name: "taken" },
+    { path: "/home/ada/new", name: "new" },
   ]);
   const users = [...store.hooks(), ...store.schedules(), ...store.mcpServers()];
-  expect(users.map(({ projectPath }) => projectPath)).toEqual(["/work/new", "/work/new", "/work/new"]);
-  expect(store.isRuleProjectApproved("/work/old")).toBe(false);
+  expect(users.map(({ projectPath }) => projectPath)).toEqual([
+    "/home/ada/new",
+    "/home/ada/new",
+    "/home/ada/new",
+  ]);
+  expect(store.isRuleProjectApproved("/home/ada/old")).toBe(false);
 
-  await store.renameProject("/work/new", " Mine ");
-  await store.relinkProject("/work/new", "/elsewhere");
+  await store.renameProject("/home/ada/new", " Mine ");
+  await store.relinkProject("/home/ada/new", "/elsewhere");
   expect(store.getProject("/elsewhere")?.name).toBe("Mine");
 });
 

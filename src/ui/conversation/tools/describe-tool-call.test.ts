@@ -3,7 +3,7 @@ import type { ToolItem } from "../../../shared/threads/thread-items.ts";
 import { describeToolCall } from "./describe-tool-call.ts";
 import { toolInputText } from "./tool-input.ts";
 
-const root = "/work/app";
+const root = "/home/ada/app";
 const call = (toolName: string, input: unknown, more: Partial<ToolItem> = {}): ToolItem => ({
   kind: "tool",
   id: "1",

@@ -14,23 +14,23 @@ const settings = {
   managed: managedPolicyDefault,
   hasKey: true,
   projects: [
-    { path: "/work/site", name: "Site" },
-    { path: "/work/gone", name: "Gone", missing: true },
+    { path: "/home/ada/site", name: "Site" },
+    { path: "/home/ada/gone", name: "Gone", missing: true },
   ],
   sshConnections: [],
 } as unknown as PublicSettings;
 
 const withShop = {
   ...settings,
-  projects: [...settings.projects, { path: "/work/shop", name: "Shop" }],
+  projects: [...settings.projects, { path: "/home/ada/shop", name: "Shop" }],
   sshConnections: [{ id: "server", name: "Server", host: "example.com" }],
 } as PublicSettings;
 
 const summary = (id: string, more: Partial<ThreadSummary> = {}): ThreadSummary => ({
   id,
   title: id,
-  projectPath: "/work/site",
-  cwd: "/work/site",
+  projectPath: "/home/ada/site",
+  cwd: "/home/ada/site",
   modelId: "swift",
   budgetUsd: null,
   updatedAt: 1,
@@ -199,16 +199,16 @@ test("closing tabs shows a neighbour, keeps a session tab and can be taken back"
   await expect.poll(() => state().summaries).toHaveLength(2);
   workbench.tabs.openThread("a");
   workbench.tabs.openThread("b");
-  workbench.tabs.openEditor({ kind: "file", root: "/work/site", path: "x.ts" });
+  workbench.tabs.openEditor({ kind: "file", root: "/home/ada/site", path: "x.ts" });
   dirty.add("x.ts");
   workbench.tabs.requestClose(state().activeKey);
-  expect(state().unsavedCloseKey).toBe("file:/work/site\0x.ts");
+  expect(state().unsavedCloseKey).toBe("file:/home/ada/site\0x.ts");
   dirty.clear();
   workbench.openFiles.store.set({ dirty: new Set() });
   expect(state().unsavedCloseKey).toBeUndefined();
   dirty.add("x.ts");
   workbench.tabs.closeAllBut(() => false);
-  expect(keys()).toEqual(["file:/work/site\0x.ts", "home"]);
+  expect(keys()).toEqual(["file:/home/ada/site\0x.ts", "home"]);
   workbench.tabs.reopenClosedTab();
   expect(state().activeKey).toBe("thread:b");
 });
@@ -229,12 +229,13 @@ test.each([
   [
     "a comparison",
     (workbench: Workbench) => workbench.tabs.openRace("race"),
-    { selectedProject: "/work/shop" },
+    { selectedProject: "/home/ada/shop" },
   ],
   [
     "a file",
-    (workbench: Workbench) => workbench.tabs.openEditor({ kind: "file", root: "/work/shop", path: "x.ts" }),
-    { selectedProject: "/work/shop" },
+    (workbench: Workbench) =>
+      workbench.tabs.openEditor({ kind: "file", root: "/home/ada/shop", path: "x.ts" }),
+    { selectedProject: "/home/ada/shop" },
   ],
   [
     "a task without a folder",
@@ -243,7 +244,7 @@ test.each([
   ],
 ])("a window that starts with %s in front has its project chosen", async (_, show, expected) => {
   const threads = [
-    summary("raced", { raceGroup: "race", projectPath: "/work/shop" }),
+    summary("raced", { raceGroup: "race", projectPath: "/home/ada/shop" }),
     summary("free", { noFolder: true, projectPath: "" }),
   ];
   const first = open(null, threads, withShop);
@@ -258,13 +259,15 @@ test.each([
 test("a project or server that was removed elsewhere is not chosen any more", async () => {
   const { workbench, current, push, state } = open(null, [], withShop);
   await expect.poll(() => state().modelId).toBe("swift");
-  workbench.choice.select("/work/shop");
+  workbench.choice.select("/home/ada/shop");
   workbench.choice.chooseEnvironment("server");
   await workbench.conversation.startTask("Begin");
   expect(state().sendError).not.toBe("");
   current.settings = settings;
   push({ type: "command", name: "prefs-changed" });
-  await expect.poll(() => [state().selectedProject, state().environment]).toEqual(["/work/site", "local"]);
+  await expect
+    .poll(() => [state().selectedProject, state().environment])
+    .toEqual(["/home/ada/site", "local"]);
   expect(state().sendError).toBe("");
 });
 
@@ -275,7 +278,7 @@ test("why a message was refused is said until that has changed", async () => {
   await workbench.conversation.startTask("Begin");
   current.settings = {
     ...settings,
-    projects: [{ path: "/work/site", name: "Site", missing: true }] as never,
+    projects: [{ path: "/home/ada/site", name: "Site", missing: true }] as never,
   };
   push({ type: "command", name: "prefs-changed" });
   await expect.poll(() => state().settings?.projects[0]?.missing).toBe(true);
@@ -321,7 +324,7 @@ test("the tab that a closed editor brings to the front shows its own task", () =
   workbench.tabs.openThread("a");
   workbench.tabs.openThread("b");
   workbench.tabs.activate("thread:a");
-  workbench.tabs.openEditor({ kind: "file", root: "/work/site", path: "x.ts" });
+  workbench.tabs.openEditor({ kind: "file", root: "/home/ada/site", path: "x.ts" });
   workbench.tabs.requestClose(state().activeKey);
   expect(state()).toMatchObject({ activeKey: "thread:b", sessionKey: "thread:b" });
 });
@@ -417,7 +420,7 @@ test("a task or comparison that another window deleted does not come back, and i
 });
 
 test.each([
-  ["a missing folder", { selectedProject: "/work/gone" }, "can't be found"],
+  ["a missing folder", { selectedProject: "/home/ada/gone" }, "can't be found"],
   ["no project", { selectedProject: undefined }, "project"],
   ["no folder for a comparison", { noFolder: true, raceModels: ["swift", "deep"] }, "folder"],
 ])("starting with %s is refused below the composer", async (_name, change, words) => {
