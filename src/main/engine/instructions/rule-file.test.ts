@@ -70,6 +70,7 @@ test.each([
   ["代码 规则.md", "代码-规则"],
   ["हिंदी", "हिंदी"],
   ["규칙".normalize("NFD"), "규칙"],
+  ["İsimlendirme", "isimlendirme"],
   ["!", "rule"],
 ])("the slug of %j is %s", (name, slug) => {
   expect(ruleSlug(name)).toBe(slug);

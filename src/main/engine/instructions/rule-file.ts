@@ -101,12 +101,14 @@ export function serializeRuleFile(rule: RuleContent): string {
   ].join("\n");
 }
 
+/** In lower case the Turkish "İ" gets a dot of its own, which nobody types. */
+export const foldRuleName = (name: string): string =>
+  name.normalize().toLowerCase().replaceAll("i\u0307", "i");
+
 /** The name by which a rule is mentioned, and that of a new rule's file. */
 export function ruleSlug(name: string): string {
-  const slug = name
-    .normalize()
+  const slug = foldRuleName(name)
     .trim()
-    .toLowerCase()
     .replace(/\.mdc?$/, "")
     .replace(/[^\p{L}\p{M}\p{N}_-]+/gu, "-")
     .replace(/^-+|(?<!-)-+$/g, "");

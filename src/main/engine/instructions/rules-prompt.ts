@@ -4,6 +4,7 @@ import { compileGlob } from "../../../shared/projects/glob.ts";
 import type { RuleInfo } from "../../../shared/settings/rules.ts";
 import { translate } from "../../../shared/texts/translate.ts";
 import type { ApplicableRules, RuleOccasion } from "../engine-parts.ts";
+import { foldRuleName } from "./rule-file.ts";
 
 const maxDescriptionLength = 300;
 
@@ -63,7 +64,7 @@ function mentionedRuleNames(message: string): ReadonlySet<string> {
   const mentions = message
     .normalize()
     .matchAll(/(?<=^|\s)@(?:rule:)?([\p{L}\p{M}\p{N}_-]{1,64})(?=[\s.,;:!?。，、；：！？،؛؟।]|$)/giu);
-  return new Set([...mentions].map(([, name = ""]) => name.toLowerCase()));
+  return new Set([...mentions].map(([, name = ""]) => foldRuleName(name)));
 }
 
 const normalize = (path: string): string => path.replaceAll("\\", "/").replace(/^(?:\.\/)?\/*/, "");

@@ -448,10 +448,12 @@ test("instructions outside the project are read in every mode, but no private fi
   await writeFile(join(folder, "forms.md"), "x");
   await symlink(join(home, ".ssh/id"), join(folder, "key"));
   await symlink(join(home, "Documents"), join(folder, "docs"));
-  const options = { instructionPaths: [folder] };
+  await symlink(folder, join(home, ".claude/skills/linked"));
+  const options = { instructionPaths: [join(home, ".claude/skills/linked")] };
   const read = (mode: AgentMode, name: string) =>
     verdict(mode, "read_files", { paths: [`~/.claude/skills/${name}`] }, { options });
-  for (const mode of agentModes) expect(await read(mode, "pdf/forms.md")).toBe("allow");
+  for (const mode of agentModes) expect(await read(mode, "linked/forms.md")).toBe("allow");
+  expect(await read("question", "pdf/forms.md")).toBe("allow");
   expect(await read("question", "pdf/key")).toBe("deny sensitiveFolders");
   expect(await read("question", "pdf/docs/a.txt")).toBe("deny questionOutsideProject");
   expect(await read("ask", "other.md")).toBe("ask readOutsideProject");

@@ -1,4 +1,5 @@
 /** The checks that differ between modes. */
+import { isInside } from "../../../../shared/node/paths.ts";
 import {
   isMcpAlwaysAllowed,
   isMcpToolName,
@@ -25,8 +26,15 @@ const readsSensitive = ({ read = [], place }: GuardedCall): boolean =>
 
 /** Whether all that is read lies in the working folder, in instructions to the agent, or in the other folders. */
 function readsInside({ read = [], place, options }: GuardedCall, others: readonly string[] = []): boolean {
-  const folders = [place.cwd, ...(options.instructionPaths ?? []), ...others];
-  return read.every((path) => folders.some((folder) => isReallyInside(folder, path, place.disk)));
+  const { cwd, disk } = place;
+  const folders = [cwd, ...others];
+  // Installers link skills, so an agent may name their files by either path.
+  const instructions = options.instructionPaths?.map(disk.realPath) ?? [];
+  return read.every(
+    (path) =>
+      folders.some((folder) => isReallyInside(folder, path, disk)) ||
+      instructions.some((folder) => isInside(folder, disk.realPath(path))),
+  );
 }
 
 export const fullAccess: Check = ({ mode }) =>
