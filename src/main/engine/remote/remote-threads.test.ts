@@ -67,11 +67,14 @@ test("an agent works on a server, and the thread tells when that is lost and fou
 
   await server.stop();
   await expect(engine.reconnectRemote(threadId)).rejects.toThrow("“Build” can't be reached.");
-  gateway.answer(call("run_commands", { commands: ["true"] }), { text: "No server." });
+  const command = call("run_commands", { commands: ["true"] });
+  gateway.answer(command, command, { text: "No server." });
   await send(threadId, "Again", { mode: "full" });
   const lost = await seen(threadId, (state) => linesOf(state).includes("assistant No server."));
   expect(lost.summary.remote).toEqual({ ...remote, lostAt: expect.any(Number) });
-  expect(linesOf(lost)).toContainEqual(expect.stringMatching(/^notice “Build” can't be reached\./));
+  expect(linesOf(lost).filter((line) => line.startsWith("notice"))).toEqual([
+    expect.stringMatching(/^notice “Build” can't be reached\./),
+  ]);
 
   await server.restart();
   await engine.reconnectRemote(threadId);

@@ -55,13 +55,16 @@ export class RemoteThreads {
     if (!thread.summary.remote || !projectTools.some((names) => names.has(toolName))) return {};
     const look = async <Result>(work: () => Promise<Result>) => {
       try {
-        return await this.watch(thread, work);
+        return await work();
       } catch (error) {
         throw new ServerOutOfSight(errorMessage(error), { cause: error });
       }
     };
-    const { home, readDisk } = await look(() => this.options.ssh.surroundings(this.connectionOf(thread)));
-    return { home, readDisk: (questions) => look(() => readDisk(questions)) };
+    // These may be known from before, which doesn't show that the server can be reached now.
+    const { home, readDisk } = await look(() =>
+      noticingLoss(thread, () => this.options.ssh.surroundings(this.connectionOf(thread))),
+    );
+    return { home, readDisk: (questions) => look(() => this.watch(thread, () => readDisk(questions))) };
   }
 
   /** Uploads a local file to the thread's server. Returns its path as the agent sees it. */
@@ -92,15 +95,19 @@ export class RemoteThreads {
 
   /** The outcome of the agent's tools shows whether the server can be reached. */
   private async watch<Result>(thread: LiveThread, work: () => Promise<Result>): Promise<Result> {
-    try {
-      const answer = await work();
-      recordConnectionRestored(thread);
-      return answer;
-    } catch (error) {
-      const reason = error instanceof CommandLostError ? error.cause : error;
-      if (reason instanceof SshConnectionError) recordConnectionLost(thread, reason.message);
-      throw error;
-    }
+    const answer = await noticingLoss(thread, work);
+    recordConnectionRestored(thread);
+    return answer;
+  }
+}
+
+async function noticingLoss<Result>(thread: LiveThread, work: () => Promise<Result>): Promise<Result> {
+  try {
+    return await work();
+  } catch (error) {
+    const reason = error instanceof CommandLostError ? error.cause : error;
+    if (reason instanceof SshConnectionError) recordConnectionLost(thread, reason.message);
+    throw error;
   }
 }
 
