@@ -112,11 +112,11 @@ export interface MessageArguments {
   "core.git.errors.worktreeApplyConflict": { files: Text };
   "core.git.errors.revertInConflict": { files: Text };
   "core.git.errors.acceptInConflict": { file: Text };
-  "core.git.moreLines": { count: Text };
+  "core.git.moreLines": { count: number };
   "core.git.pushErrors.failedWithDetail": { detail: Text };
   "core.hooks.errors.invalidTimeout": { min: Text; max: Text };
   "core.lintLoop.fixPromptIntro": { round: Text; maxRounds: Text };
-  "core.lintLoop.moreErrors": { count: Text };
+  "core.lintLoop.moreErrors": { count: number };
   "core.main.dialogs.envDetail": { project: Text; summary: Text };
   "core.main.dialogs.forcePushDetail": { branch: Text };
   "core.main.dialogs.hookDetail": { event: Text; scope: Text; command: Text };
@@ -161,7 +161,7 @@ export interface MessageArguments {
   "core.permissions.critical.many": { count: Text };
   "core.permissions.critical.personalFolder": { folder: Text };
   "core.permissions.critical.large": { mb: Text };
-  "core.pr.draft.moreFiles": { count: Text };
+  "core.pr.draft.moreFiles": { count: number };
   "core.pr.fixPrompt.fileOnly": { path: Text };
   "core.pr.fixPrompt.fileWithLine": { path: Text; line: Text };
   "core.pr.fixPrompt.generalLocation": { number: Text };

@@ -148,6 +148,7 @@ test("only errors in changed files count, each once", async () => {
 test("a long list ends with the number of the others", () => {
   const many = Array.from({ length: 50 }, (_, index) => fault("a.ts", index));
   expect(listDiagnostics(many, 2)).toBe("- a.ts:0: Fault 0\n- a.ts:1: Fault 1\n- …and 48 more errors.");
+  expect(listDiagnostics(many, 49)).toMatch(/…and 1 more error\.$/);
   const long = many.map((one) => ({ ...one, message: "x".repeat(500) }));
   expect(listDiagnostics(long, 50).length).toBeLessThan(6_100);
 });
