@@ -259,6 +259,49 @@ test("wide side columns give way to the conversation in a zoomed window", async 
   }
 });
 
+test("in the smallest zoomed windows nothing lies over a list or a button of the top bar", async ({
+  application,
+}) => {
+  const { page } = application;
+  const smallest = async (open: () => Promise<unknown>, width: number, height: number) => {
+    await open();
+    const window = await waitFor("the second window", () => application.windows()[1]);
+    const session = await window.context().newCDPSession(window);
+    const { windowId } = await session.send("Browser.getWindowForTarget");
+    await session.send("Browser.setWindowBounds", { windowId, bounds: { width, height } });
+    await expect.poll(() => window.evaluate(() => innerWidth)).toBe(Math.floor(width / 1.5));
+    return window;
+  };
+  /** Whether its corners can be pressed. */
+  const isInReach = (element: Element) => {
+    const { left, right, top, bottom } = element.getBoundingClientRect();
+    const isHere = (x: number, y: number) => element.contains(document.elementFromPoint(x, y));
+    return isHere(left + 9, top + 9) && isHere(right - 9, bottom - 9);
+  };
+  await page.evaluate(() => window.orvane.setPreferences({ uiZoom: 150 }));
+  try {
+    const openTask = () => page.evaluate(() => window.orvane.openThreadWindow("seeded-1"));
+    const second = await smallest(openTask, 900, 600);
+    await messageBox(second).press("Control+b");
+    for (const tab of ["Review", "Browser"]) {
+      await second.getByRole("tab", { name: tab }).press("Enter");
+      const buttons = second.locator("main > header").getByRole("button");
+      await expect.poll(() => buttons.evaluateAll((all) => all.length)).toBeGreaterThan(0);
+      for (const shown of await buttons.all()) await expect.poll(() => shown.evaluate(isInReach)).toBe(true);
+    }
+    await second.getByRole("button", { name: /^Permission mode/ }).press("Enter");
+    await expect.poll(() => second.locator(".popover").evaluate(isInReach)).toBe(true);
+    await second.close();
+
+    const quick = await smallest(() => page.evaluate(() => window.orvane.toggleQuickWindow()), 500, 330);
+    await quick.getByRole("button", { name: /^Mode:/ }).press("Enter");
+    await expect.poll(() => quick.locator(".popover").evaluate(isInReach)).toBe(true);
+    await quick.close();
+  } finally {
+    await page.evaluate(() => window.orvane.setPreferences({ uiZoom: 100 }));
+  }
+});
+
 test("the command palette keeps the focus until it is closed", async ({ application: { page } }) => {
   await page.keyboard.press("Control+K");
   const palette = page.getByRole("dialog", { name: "Command palette" });

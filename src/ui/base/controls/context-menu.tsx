@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { createPortal, flushSync } from "react-dom";
 import { joinClasses } from "../join-classes.ts";
 import { useLocale } from "../state/locale.tsx";
@@ -47,17 +55,22 @@ export function ContextMenuPopup({
   const menu = useRef<HTMLDivElement>(null);
   useReturnFocus();
   const [active, setActive] = useState(() => items.findIndex(isSelectable));
-  const [place, setPlace] = useState({ left: x, top: y });
+  const [place, setPlace] = useState<CSSProperties>({ left: x, top: y });
 
   useLayoutEffect(() => {
     const element = menu.current;
     if (!element) return;
-    const { offsetWidth: width, offsetHeight: height } = element;
-    const clamp = (value: number, room: number) =>
-      Math.max(popoverMargin, Math.min(value, room - popoverMargin));
+    // The menu bar lies above the page.
+    const page = document.body.getBoundingClientRect();
+    const maxHeight = page.height - 2 * popoverMargin;
+    const width = element.offsetWidth;
+    const height = Math.min(element.offsetHeight, maxHeight);
+    const clamp = (value: number, start: number, end: number) =>
+      Math.max(start + popoverMargin, Math.min(value, end - popoverMargin));
     setPlace({
-      left: clamp(align === "right" ? x - width : x, window.innerWidth - width),
-      top: clamp(anchor === "above" ? y - height : y, window.innerHeight - height),
+      left: clamp(align === "right" ? x - width : x, page.left, page.right - width),
+      top: clamp(anchor === "above" ? y - height : y, page.top, page.bottom - height),
+      maxHeight,
     });
     element.focus({ preventScroll: true });
   }, [x, y, align, anchor]);

@@ -12,10 +12,9 @@ interface ClipRect {
   readonly bottom: number;
 }
 
-/** The part of the window in which the element can be seen: scrolling parents cut it. */
+/** The part of the page in which the element can be seen: scrolling parents cut it, and the menu bar lies above it. */
 function clipRectOf(element: Element): ClipRect {
-  const root = document.documentElement;
-  let [left, right, top, bottom] = [0, root.clientWidth, 0, root.clientHeight];
+  let { left, right, top, bottom } = document.body.getBoundingClientRect();
   for (
     let parent = element.parentElement;
     parent && parent !== document.body;
@@ -40,29 +39,36 @@ export type HorizontalSide = "left" | "right";
 export type VerticalSide = "up" | "down";
 
 /**
- * The side on which the popover isn't cut off. Measured before the screen is painted, and changed at most once: what
- * fits on neither side must not flicker.
+ * The side on which the popover isn't cut off and, where it is on both, how far it has to move to the right. Measured
+ * before the screen is painted, and changed at most once: what fits on neither side must not flicker.
  */
-export function useFlipHorizontal(
+export function useHorizontalPlace(
   popover: RefObject<Element | null>,
   preferred: HorizontalSide,
-): HorizontalSide {
+): { readonly side: HorizontalSide; readonly shift: number } {
   const [side, setSide] = useState(preferred);
+  const [shift, setShift] = useState(0);
   const hasFlipped = useRef(false);
+  const hasShifted = useRef(false);
   useLayoutEffect(() => {
     const element = popover.current;
-    if (hasFlipped.current || !element) return;
+    if (hasShifted.current || !element) return;
     const rect = element.getBoundingClientRect();
     const clip = clipRectOf(element);
-    const isCutLeft = rect.left < clip.left + popoverMargin;
-    const isCutRight = rect.right > clip.right - popoverMargin;
+    const cutLeft = clip.left + popoverMargin - rect.left;
+    const cutRight = rect.right - (clip.right - popoverMargin);
+    if (hasFlipped.current) {
+      hasShifted.current = true;
+      setShift(Math.max(cutLeft, 0) - Math.max(cutRight, 0));
+      return;
+    }
     // "left" stands for the start of the line, from where the popover goes on towards its end.
     const isRightToLeft = getComputedStyle(element).direction === "rtl";
-    if (!((side === "left") === isRightToLeft ? isCutLeft : isCutRight)) return;
+    if (((side === "left") === isRightToLeft ? cutLeft : cutRight) <= 0) return;
     hasFlipped.current = true;
     setSide(side === "left" ? "right" : "left");
   });
-  return side;
+  return { side, shift };
 }
 
 /**

@@ -1,24 +1,29 @@
 import { type ComponentProps, type CSSProperties, type RefObject, useEffect, useRef, useState } from "react";
 import { joinClasses } from "../join-classes.ts";
-import { type HorizontalSide, useFlipHorizontal, useRoom, type VerticalSide } from "./placement.ts";
+import { type HorizontalSide, useHorizontalPlace, useRoom, type VerticalSide } from "./placement.ts";
 import styles from "./popover.module.css";
 
 export interface PopoverProps extends ComponentProps<"div"> {
   readonly ref: RefObject<HTMLDivElement | null>;
-  /** It changes sides when it would be cut off, and is no higher than the room there. */
+  /** It changes sides or moves when it would be cut off, and is no higher than the room there. */
   readonly align: HorizontalSide;
   readonly direction: VerticalSide;
 }
 
 /** A raised panel above or below the nearest positioned element. */
 export function Popover({ align, direction, className, ...rest }: PopoverProps) {
-  const side = useFlipHorizontal(rest.ref, align);
+  const { side, shift } = useHorizontalPlace(rest.ref, align);
   const room = useRoom(rest.ref, direction);
   return (
     <div
       {...rest}
       className={joinClasses("popover", styles.popover, styles[side], styles[room.direction], className)}
-      style={{ "--room": room.height === undefined ? undefined : `${room.height}px` } as CSSProperties}
+      style={
+        {
+          "--room": room.height === undefined ? undefined : `${room.height}px`,
+          translate: shift === 0 ? undefined : `${shift}px`,
+        } as CSSProperties
+      }
     />
   );
 }

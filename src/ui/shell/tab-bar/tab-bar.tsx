@@ -65,10 +65,11 @@ export function TabBar(props: TabBarProps) {
       ({ dataset }) => dataset.key === key,
     );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new tab moves the active one
+  const activeIndex = tabs.findIndex(({ key }) => key === activeKey);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new tab moves the active one, and so does pinning it
   useLayoutEffect(() => {
     findTab(activeKey)?.scrollIntoView({ block: "nearest", inline: "nearest" });
-  }, [activeKey, tabs.length]);
+  }, [activeKey, activeIndex, tabs.length]);
 
   // Keys and drags are handled here and not in each tab: an unchanged tab is not rendered again, and would
   // have stale handlers.
