@@ -1,3 +1,5 @@
+import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { SshConnection } from "../../../shared/projects/ssh.ts";
 import { sideBySide } from "../../../shared/side-by-side.ts";
 import type { SshClient } from "./ssh-client.ts";
@@ -22,14 +24,18 @@ for signal in TERM KILL; do
   [ $signal = KILL ] || sleep 1
 done`;
 
-/** Ends commands on servers, which go on when their connection closes. */
+/**
+ * Ends commands on servers, which go on when their connection closes. Those whose server can't be reached are kept as
+ * the names of files, because the application may be restarted before the command is through.
+ */
 export class LeftoverCommands {
   private readonly client: SshClient;
-  /** By the connection's id: those whose server could not be reached. */
-  private readonly marks = new Map<string, Set<CommandMark>>();
+  private readonly folder: () => Promise<string>;
 
-  constructor(client: SshClient) {
+  /** `folder` is the application's own for SSH. */
+  constructor(client: SshClient, folder: () => Promise<string>) {
     this.client = client;
+    this.folder = folder;
   }
 
   /**
@@ -37,12 +43,11 @@ export class LeftoverCommands {
    * `endAll`.
    */
   async end(connection: SshConnection, mark: CommandMark): Promise<"ended" | "later" | "unknown"> {
-    const { id } = connection;
-    const marks = this.marks.get(id) ?? new Set();
-    this.marks.set(id, marks.add(mark));
+    const file = join(await this.folderOf(connection), mark.join("_"));
+    await writeFile(file, "");
     try {
       const { code } = await this.client.runScript(connection, script, mark, { timeoutMs });
-      marks.delete(mark);
+      await rm(file, { force: true });
       return code === 0 ? "ended" : "unknown";
     } catch (error) {
       if (error instanceof SshConnectionError) return "later";
@@ -51,6 +56,19 @@ export class LeftoverCommands {
   }
 
   async endAll(connection: SshConnection): Promise<void> {
-    await sideBySide([...(this.marks.get(connection.id) ?? [])], (mark) => this.end(connection, mark));
+    const marks = (await readdir(await this.folderOf(connection))).flatMap(markIn);
+    await sideBySide(marks, (mark) => this.end(connection, mark));
   }
+
+  private async folderOf({ id }: SshConnection): Promise<string> {
+    const folder = join(await this.folder(), "leftovers", id);
+    await mkdir(folder, { recursive: true });
+    return folder;
+  }
+}
+
+/** Anything shorter, such as a file manager's own file, could stand for other processes too. */
+function markIn(fileName: string): readonly CommandMark[] {
+  const [, first, second] = /^([\da-f-]{36})_([\da-f-]{36})$/.exec(fileName) ?? [];
+  return first && second ? [[first, second]] : [];
 }

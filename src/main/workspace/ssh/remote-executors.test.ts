@@ -24,6 +24,7 @@ import { SshRemote } from "./ssh-remote.ts";
 vi.setConfig({ testTimeout: 60_000 });
 
 let server: SshServer;
+let folder: string;
 let remote: SshRemote;
 let connection: SshConnection;
 let root: string;
@@ -34,14 +35,16 @@ const context = { sessionId: "", toolCallId: "", signal: options.abortSignal };
 const patch = (...lines: string[]) => ({ input: ["*** Begin Patch", ...lines, "*** End Patch"].join("\n") });
 const content = (path: string) => readFile(join(root, path), "utf8");
 
+const openRemote = () => new SshRemote(async () => folder, join(folder, "c"));
+
 beforeAll(async () => {
   server = await SshServer.start();
   // It reaches every command, and must not get into any file.
   await writeFile(join(server.home, ".bashrc"), "echo Welcome\n");
   const { port, identityFile } = server;
   connection = { id: "1a2b3c4d", name: "Build", host: "127.0.0.1", port, identityFile };
-  const folder = await mkdtemp(join(tmpdir(), "ssh-"));
-  remote = new SshRemote(async () => folder, join(folder, "c"));
+  folder = await mkdtemp(join(tmpdir(), "ssh-"));
+  remote = openRemote();
   await remote.test(connection);
   await remote.trustHostKey(connection.id);
 }, 60_000);
@@ -281,7 +284,9 @@ test("a command that loses its connection is told as such, and ended once the se
   };
   expect(await isRunning()).toBe(true);
   await server.restart();
-  expect(await tools.bash("echo back", context, options)).toContain("back");
+  // The person may have restarted the application meanwhile.
+  const later = openRemote().executors(connection, root);
+  expect(await later.bash("echo back", context, options)).toContain("back");
   expect(await isRunning()).toBe(false);
 });
 

@@ -26,7 +26,7 @@ export class SshRemote {
 
   constructor(folder: () => Promise<string>, controlFolder?: string) {
     this.client = new SshClient(folder, controlFolder);
-    this.leftovers = new LeftoverCommands(this.client);
+    this.leftovers = new LeftoverCommands(this.client, folder);
   }
 
   async test(connection: SshConnection): Promise<SshTestResult> {
