@@ -176,9 +176,10 @@ export class Approvals implements ApprovalGate {
     thread: LiveThread | undefined,
     call: ApprovalQuestion,
   ): Promise<PermissionOptions> {
+    const surroundings = thread && (await this.options.remote.surroundingsOf(thread, call.toolName));
     return {
-      ...(await this.rules.optionsFor(thread)),
-      ...(thread && (await this.options.remote.surroundingsOf(thread, call.toolName))),
+      ...(await this.rules.optionsFor(thread, surroundings?.home)),
+      ...surroundings,
       isStepOfAllowedCall: this.stepsOfAllowedCalls.has(call),
     };
   }

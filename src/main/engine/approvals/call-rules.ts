@@ -37,7 +37,8 @@ export class CallRules {
     this.parts = parts;
   }
 
-  async optionsFor(thread: LiveThread | undefined): Promise<PermissionOptions> {
+  /** `home` is the home folder where the thread's agent works, if that is another computer. */
+  async optionsFor(thread: LiveThread | undefined, home?: string): Promise<PermissionOptions> {
     const { settings, parts } = this;
     const prefs = settings.prefs();
     const { cwd = unknownTaskFolder, projectPath = "", remote, worktree } = thread?.summary ?? {};
@@ -45,7 +46,7 @@ export class CallRules {
     const folders = remote ? [] : [projectPath, cwd];
     const [{ guards, instructionPaths }, namedPaths, orvaneIgnorePatterns] = await Promise.all([
       this.instructionRulesFor(projectPath, thread?.state.startedAt),
-      foldersNamedIn(lastMessage?.text ?? ""),
+      foldersNamedIn(lastMessage?.text ?? "", home),
       ignorePatternsFor(prefs.orvaneIgnorePatterns, ...folders),
     ]);
     return {

@@ -80,6 +80,13 @@ test("an agent works on a server, and the thread tells when that is lost and fou
   await engine.reconnectRemote(threadId);
   expect((await engine.getThread(threadId))?.summary.remote).toEqual(remote);
 
+  // The person means the home folder there, and is not asked about what the message names.
+  await writeFile(join(server.home, "notes.txt"), "Buy milk\n");
+  gateway.answer(call("read_files", { paths: ["~/notes.txt"] }), { text: "Milk." });
+  await send(threadId, "Summarise ~/notes.txt", { mode: "auto" });
+  await seen(threadId, (state) => linesOf(state).includes("assistant Milk."));
+  expect(gateway.chats.at(-1)?.messages.at(-1)?.content).toBe("Buy milk");
+
   await settings.removeSshConnection(connection.id);
   await expect(engine.reconnectRemote(threadId)).rejects.toThrow("no longer in Settings › SSH");
 });

@@ -44,9 +44,12 @@ export const isCoveredByPlan = (tool: string, input: unknown, options: Permissio
     options,
   );
 
-/** The folders that the person names in a message; keys and passwords are never among them. */
-export const foldersNamedIn = (message: string): Promise<readonly string[]> =>
-  judged((disk) => namedPathsFromText(message, placeOf("/", disk)));
+/**
+ * The folders that the person names in a message to an agent with that home folder; keys and passwords are never
+ * among them.
+ */
+export const foldersNamedIn = (message: string, home?: string): Promise<readonly string[]> =>
+  judged((disk) => namedPathsFromText(message, placeOf("/", disk, { home })));
 
 /** A folder of keys, passwords or browser profiles. */
 export const isInSensitiveFolder = (path: string): Promise<boolean> =>
