@@ -8,6 +8,14 @@ import { linesOf, openTestEngine } from "./testing/open-test-engine.ts";
 
 const edit = { toolCalls: [{ name: "editor", input: { path: "a.txt", old_text: "one", new_text: "two" } }] };
 
+const firstRound: CheckRound = {
+  round: 1,
+  prompt: "Mend it",
+  errorCount: 1,
+  errorSummary: "a.txt: 1",
+  changedFiles: ["a.txt"],
+};
+
 test("checks look at the changes of every run, and what they find is mended before it ends", async () => {
   const rounds: (number | undefined)[] = [];
   const hooks: RunHooks = {
@@ -15,8 +23,7 @@ test("checks look at the changes of every run, and what they find is mended befo
     async checkRun(_thread, run) {
       const { round } = run.checkRound ?? {};
       rounds.push(round);
-      const next: CheckRound = { round: 1, prompt: "Mend it", errorCount: 1, errorSummary: "a.txt: 1" };
-      return round === undefined ? next : undefined;
+      return round === undefined ? firstRound : undefined;
     },
   };
   const { engine, request, seen, send, outcomes, notices } = await openTestEngine({
@@ -45,7 +52,7 @@ test("a task that is stopped just as its checks begin another run has not failed
     overrides: {
       hooks: {
         hooksFor: () => ({}),
-        checkRun: async () => ({ round: 1, prompt: "Mend it", errorCount: 1, errorSummary: "a.txt: 1" }),
+        checkRun: async () => firstRound,
       },
       limits: {
         async assertMayWork() {

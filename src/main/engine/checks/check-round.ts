@@ -6,4 +6,6 @@ export interface CheckRound {
   /** How many there were, and as the person reads them. */
   readonly errorCount: number;
   readonly errorSummary: string;
+  /** Since the person's message. An error counts until it is fixed, even if a round leaves its file alone. */
+  readonly changedFiles: readonly string[];
 }

@@ -45,8 +45,10 @@ export async function checkRun(
   }
   const mayChange = thread.mode !== "plan" && thread.mode !== "question";
   if (!mayChange || thread.state.budgetHit) return undefined;
-  const errors = await findErrors(options, thread, run, checks, changes.files);
-  return errors && !run.isOver ? nextRound(options, thread, run, checks, errors) : undefined;
+  const changedFiles = [...new Set([...(checkRound?.changedFiles ?? []), ...changes.files])];
+  const errors = await findErrors(options, thread, run, checks, changedFiles);
+  const next = errors && !run.isOver ? await nextRound(options, thread, run, checks, errors) : undefined;
+  return next && { ...next, changedFiles };
 }
 
 async function warnOfLeftovers(
@@ -136,7 +138,7 @@ async function nextRound(
   { checkRound }: Run,
   { maxRounds }: LintLoopConfig,
   errors: readonly Diagnostic[],
-): Promise<CheckRound | undefined> {
+): Promise<Omit<CheckRound, "changedFiles"> | undefined> {
   const last = checkRound?.round ?? 0;
   const count = errors.length;
   const max = allowedRounds(maxRounds);

@@ -109,11 +109,15 @@ test("left tracing code is told, and what undo does not reach, however the perso
 const checker = "grep -n bad *.ts | sed 's/:/:1: error: /2' ; ! grep -q bad *.ts";
 
 test("errors in changed files go back to the agent, for as many rounds as the project wants", async () => {
-  const write = (text: string) => ({
-    toolCalls: [{ name: "editor", input: { path: "a.ts", new_text: text, overwrite: true } }],
+  const write = (path: string, text: string) => ({
+    toolCalls: [{ name: "editor", input: { path, new_text: text, overwrite: true } }],
   });
   const { engine, settings, project, request, seen } = await openTestEngine({
-    replies: [write("bad 1\n"), { text: "One." }, write("bad 2\n"), { text: "Two." }, { text: "No idea." }],
+    replies: [
+      ...[write("a.ts", "bad\n"), { text: "One." }],
+      // The fix leaves the file with the error alone.
+      ...[write("b.ts", "fine\n"), { text: "Two." }, { text: "No idea." }],
+    ],
   });
   await writeFile(join(project, "other.ts"), "bad but old\n");
   await settings.addProject(project);
