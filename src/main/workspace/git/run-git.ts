@@ -51,7 +51,7 @@ const subcommandOf = (args: readonly string[]): string => args.find((arg) => !ar
 /** What git says when an agent, for example, is changing the same repository or file at this moment. */
 const lockHeld = /^(?:fatal|error): .*Unable to create '(.+\.lock)': File exists/m;
 const changedMeanwhile =
-  /^fatal: cannot lock ref 'HEAD': is at |^error: .+: failed to insert into database$/m;
+  /^fatal: (?:cannot lock ref 'HEAD': is at |stat '.+': No such file)|^error: .+: failed to insert into database$/m;
 /** The pauses before git is run again. */
 const busyPausesMs = [50, 100, 200, 400, 800];
 
