@@ -18,6 +18,8 @@ test.each([
   ["vscode://file/x", ""],
   ["main.test.ts:12", "main.test.ts:12"],
   ["tel:12", ""],
+  ["example.com:8080", ""],
+  ["192.168.0.1:8080/status", ""],
 ])("the address %j of a link becomes %j", (address, expected) => {
   expect(linkUrlPolicy(address)).toBe(expected);
 });
