@@ -54,13 +54,15 @@ test("a queued message waits while the person corrects it, also in another tab, 
   await page.keyboard.press("Enter");
   await button(page, "Edit queued message").click();
   const editor = page.getByRole("textbox", { name: "Edit queued message" });
-  await editor.fill("Keep the old folder");
-  end.open();
-  await button(page, "Stop").waitFor({ state: "detached" });
-  await button(page, "New tab").click();
-  await page.getByText("What should we work on?").waitFor();
-  await page.getByRole("main").getByRole("tab", { name: "Tidy up" }).click();
-  expect(await editor.inputValue()).toBe("Keep the old folder");
+  for (const text of ["", "Keep the old folder"]) {
+    await editor.fill(text);
+    end.open();
+    await button(page, "Stop").waitFor({ state: "detached" });
+    await button(page, "New tab").click();
+    await page.getByText("What should we work on?").waitFor();
+    await page.getByRole("main").getByRole("tab", { name: "Tidy up" }).click();
+    expect(await editor.inputValue()).toBe(text);
+  }
   await editor.press("Control+Enter");
   await page.getByText("It stays.").waitFor();
   await page.getByRole("article").getByText("Keep the old folder").waitFor();

@@ -15,7 +15,12 @@ interface Message {
 export interface ComposerDraft extends Message {
   /** The message being sent. It stays in the draft until it has been accepted. */
   readonly sending?: Message | undefined;
+  /** The text takes the place of an earlier one, so it counts when it is empty too. */
+  readonly isCorrection?: true;
 }
+
+/** For the new text of a queued message. */
+export const correctionDraftKey = (queueId: string): string => `queued:${queueId}`;
 
 const emptyDraft: ComposerDraft = { text: "", items: [] };
 const drafts = new Map<string, ComposerDraft>();
@@ -25,7 +30,7 @@ export const readDraft = (key: string): ComposerDraft => drafts.get(key) ?? empt
 
 export function changeDraft(key: string, change: Partial<ComposerDraft>): void {
   const draft = { ...readDraft(key), ...change };
-  if (isEmpty(draft) && !draft.sending) drafts.delete(key);
+  if (isEmpty(draft) && !draft.sending && !draft.isCorrection) drafts.delete(key);
   else drafts.set(key, draft);
   notify();
 }
@@ -37,10 +42,12 @@ export const hasDraft = (key: string): boolean => !isEmpty(withoutSent(readDraft
 
 /** Returns a function that brings it back. */
 export function forgetDraft(key: string): () => void {
-  const { text, items } = readDraft(key);
+  const draft = withoutSending(readDraft(key));
   if (drafts.delete(key)) notify();
-  return () => changeDraft(key, { text, items });
+  return () => changeDraft(key, draft);
 }
+
+const withoutSending = ({ sending: _, ...draft }: ComposerDraft): ComposerDraft => draft;
 
 export function startSending(key: string, { text, items }: Message = readDraft(key)): void {
   changeDraft(key, { sending: { text, items } });
@@ -77,13 +84,13 @@ const keepAfterMs = 200;
  */
 export function keepDraftsOverReloads(): void {
   const { name } = window;
-  const kept: readonly (readonly [string, Message])[] = name.startsWith("[") ? JSON.parse(name) : [];
+  const kept: readonly (readonly [string, ComposerDraft])[] = name.startsWith("[") ? JSON.parse(name) : [];
   for (const [key, draft] of kept) drafts.set(key, draft);
   let timer = 0;
   changes.subscribe(() => {
     window.clearTimeout(timer);
     timer = window.setTimeout(() => {
-      window.name = JSON.stringify([...drafts].map(([key, { text, items }]) => [key, { text, items }]));
+      window.name = JSON.stringify([...drafts].map(([key, draft]) => [key, withoutSending(draft)]));
     }, keepAfterMs);
   });
 }

@@ -4,7 +4,7 @@ import { Button, IconButton } from "../../base/controls/button.tsx";
 import { CloseIcon, PencilIcon, PlayIcon } from "../../base/controls/icons.tsx";
 import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
-import { changeDraft, forgetDraft, readDraft } from "../composer/drafts.ts";
+import { changeDraft, correctionDraftKey, forgetDraft, readDraft } from "../composer/drafts.ts";
 import { caretToEnd } from "./caret-to-end.ts";
 import styles from "./queued-messages-bar.module.css";
 
@@ -97,19 +97,19 @@ const mostRows = 6;
 export interface MessageEditorProps {
   readonly message: QueuedMessage;
   readonly isBusy: boolean;
-  /** Returns whether the new text was accepted. */
-  onSave(prompt: string): Promise<boolean>;
+  onSave(prompt: string): Promise<unknown>;
   onCancel(): void;
 }
 
 /** The new text is kept while another task is shown. */
 export function MessageEditor({ message, isBusy, onSave, onCancel }: MessageEditorProps) {
   const { t } = useLocale();
-  const draftKey = `queued:${message.id}`;
-  const [draft, setDraft] = useState(() => readDraft(draftKey).text || message.prompt);
-  const save = async () => {
-    if (await onSave(prompt)) forgetDraft(draftKey);
-  };
+  const draftKey = correctionDraftKey(message.id);
+  const [draft, setDraft] = useState(() => {
+    const { isCorrection, text } = readDraft(draftKey);
+    return isCorrection ? text : message.prompt;
+  });
+  const save = () => onSave(prompt);
   const cancel = () => {
     forgetDraft(draftKey);
     onCancel();
@@ -135,7 +135,7 @@ export function MessageEditor({ message, isBusy, onSave, onCancel }: MessageEdit
         onFocus={caretToEnd}
         onChange={({ currentTarget: { value } }) => {
           setDraft(value);
-          changeDraft(draftKey, { text: value });
+          changeDraft(draftKey, { text: value, isCorrection: true });
         }}
         onKeyDown={onKeyDown}
       />

@@ -5,6 +5,7 @@ import { ClockIcon, PlayIcon } from "../../base/controls/icons.tsx";
 import { Pill } from "../../base/controls/marks.tsx";
 import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
+import { correctionDraftKey, forgetDraft } from "../composer/drafts.ts";
 import { MessageEditor, QueuedMessageRow } from "./queued-message-row.tsx";
 import styles from "./queued-messages-bar.module.css";
 import { Strip, StripHead } from "./strip.tsx";
@@ -38,6 +39,7 @@ export function QueuedMessagesBar(props: QueuedMessagesBarProps) {
   const undo = () => {
     if (!offer) return;
     setOffer(undefined);
+    offer.restoreCorrections?.();
     void onRestore(offer.messages, offer.index, offer.paused);
   };
   return (
@@ -163,8 +165,13 @@ function QueueActions({ queue, running, paused, onResume, onClear, onRemoved }: 
   };
   const clear = async () => {
     setIsAsking(false);
+    const corrections = queue.map(({ id }) => forgetDraft(correctionDraftKey(id)));
+    const restoreCorrections = () => {
+      for (const restore of corrections) restore();
+    };
     const messages = await onClear();
-    if (messages.length > 0) onRemoved({ messages, index: 0, isAll: true, paused });
+    if (messages.length > 0) onRemoved({ messages, index: 0, isAll: true, paused, restoreCorrections });
+    else restoreCorrections();
   };
 
   return (

@@ -10,6 +10,8 @@ export interface RemovedMessages {
   readonly isAll: boolean;
   /** The queue was paused, which emptying it has ended. */
   readonly paused: boolean;
+  /** Brings back what had been typed for them. */
+  restoreCorrections?(): void;
 }
 
 /** The last removal can be taken back for a few seconds. */

@@ -14,7 +14,7 @@ export interface WorkbenchContext {
   toast(tone: Toast["tone"], text: string): void;
 }
 
-/** Texts in composers that have not been sent, by "thread:" or "home:" and what they belong to. */
+/** Texts that have not been sent, by "thread:", "home:" or "queued:" and what they belong to. */
 interface Drafts {
   has(key: string): boolean;
   /** Returns a function that brings it back. */

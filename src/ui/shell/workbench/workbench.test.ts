@@ -256,6 +256,17 @@ test.each([
   expect(second.state()).toMatchObject(expected);
 });
 
+test("what was typed for a queued message goes with the message", async () => {
+  const { push } = open();
+  const message = { id: "q", prompt: "Go on", mode: "ask", createdAt: 1, isBeingEdited: true } as const;
+  push({ type: "thread", state: thread("a", { queue: [message] }) });
+  drafts.add("queued:q");
+  push({ type: "thread", state: thread("b") });
+  expect([...drafts]).toEqual(["queued:q"]);
+  push({ type: "thread", state: thread("a", { queue: [] }) });
+  expect([...drafts]).toEqual([]);
+});
+
 test("a project or server that was removed elsewhere is not chosen any more", async () => {
   const { workbench, current, push, state } = open(null, [], withShop);
   await expect.poll(() => state().modelId).toBe("swift");

@@ -33,6 +33,7 @@ import {
   shownThreadId,
 } from "./derived.ts";
 import { createFileOperations } from "./file-operations.ts";
+import { forgetCorrections } from "./forget-corrections.ts";
 import { createLayoutOperations } from "./layout-operations.ts";
 import { createProjectActions } from "./project-actions.ts";
 import { createProjectChoice } from "./project-choice.ts";
@@ -200,6 +201,7 @@ export function createWorkbench(orvane: Orvane, parts: Pick<WorkbenchContext, "d
           for (const panel of panels) panel.receive?.(message);
         }),
         store.subscribe(() => follow(store.get())),
+        forgetCorrections(context),
         ...panels.flatMap((panel) => panel.start?.() ?? []),
       ];
       window.addEventListener("focus", onFocus);
