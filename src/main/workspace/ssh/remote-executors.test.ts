@@ -157,6 +157,10 @@ test("an edited file keeps its mode, its line endings and the links to it", asyn
   expect(await readdir(join(root, "real"))).toEqual(["run.sh"]);
   expect((await readdir(root)).sort()).toEqual(["real", "run"]);
 
+  await symlink("itself", join(root, "itself"));
+  const whole = { path: "itself", new_text: "", overwrite: true };
+  await expect(tools.editor(whole, context, options)).rejects.toThrow("Too many levels of symbolic links");
+
   await expect(
     tools.editor({ path: "run", old_text: "nowhere", new_text: "" }, context, options),
   ).rejects.not.toThrow("tavrino-remote");

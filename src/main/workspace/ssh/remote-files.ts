@@ -24,8 +24,10 @@ cat -- "$1"`;
 
 /** A link stays, and the file that it leads to is changed. "$t" is a place beside that file. */
 const locate = `locate() {
-  f=$1
+  f=$1 n=0
   while [ -L "$f" ]; do
+    n=$((n + 1))
+    if [ $n -gt 40 ]; then echo "Too many levels of symbolic links" >&2; return 1; fi
     l=$(readlink -- "$f") || return 1
     case $l in /*) f=$l;; *) f=$(dirname -- "$f")/$l;; esac
   done
