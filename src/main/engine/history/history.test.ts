@@ -357,6 +357,19 @@ test.each<[string, object, readonly string[], (folder: string) => Promise<unknow
   });
 });
 
+test("undoing a run that has renamed a folder leaves no copy of it", async () => {
+  const { engine, start, folder } = await openRepositoryEngine(
+    { "src/deep/a.txt": "0\n" },
+    { replies: [runs("mv src lib"), { text: "Done." }] },
+  );
+  const thread = await start();
+  expect(await readdir(folder)).toContain("lib");
+  expect(await engine.undoRun({ threadId: thread.summary.id, itemId: messageId(thread) })).toEqual({
+    files: 2,
+  });
+  expect((await readdir(folder)).toSorted()).toEqual([".git", "src"]);
+});
+
 test("undo asks about a file that the person has polished while the agent went on", async () => {
   const gate = closedGate();
   const edit = { name: "editor", input: { path: "a.txt", old_text: "0", new_text: "1" } };

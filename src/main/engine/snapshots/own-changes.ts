@@ -1,8 +1,9 @@
 import { createHash, randomUUID } from "node:crypto";
+import type { Stats } from "node:fs";
 import { chmod, lstat, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { createYielder } from "../../../shared/node/pause.ts";
-import { toInput, toNames, toPath, toText } from "../../workspace/git/file-names.ts";
+import { foldersAbove, toInput, toNames, toPath, toText } from "../../workspace/git/file-names.ts";
 import { findMovedFiles, type MovedFile } from "../../workspace/git/moved-files.ts";
 import { type GitOptions, runGitChecked } from "../../workspace/git/run-git.ts";
 import { callsThatChange, isEdit, type LoggedCall, type Span, type Work } from "../runs/work-log.ts";
@@ -71,7 +72,7 @@ export async function findOwnChanges(
     }
   }
 
-  const isOthers = await findOthers(store.folder, rest, { ...work, calls });
+  const isOthers = await findOthers(store.folder, rest, takenAt, { ...work, calls });
   for (const { name, to } of rest) {
     const whose = isOthers(name);
     if (whose === "others") kept.set(name, to);
@@ -102,6 +103,7 @@ type Owner = "run" | "others" | "both";
 async function findOthers(
   folder: string,
   changes: readonly Change[],
+  since: number,
   { calls, others, background = [] }: Work,
 ): Promise<(name: string) => Owner> {
   const isNamed = namesIn(calls);
@@ -111,25 +113,53 @@ async function findOthers(
   const isOwnTime = (time: number) => isWithin(calls, time) && !isWithin(others, time);
 
   const owners = new Map<string, Owner>();
+  const witnessOf = findWitnesses(folder, since - tickMs);
   const pause = createYielder();
   for (let start = 0; start < changes.length; start += filesAtOnce) {
     await pause();
     const portion = changes.slice(start, start + filesAtOnce);
-    const found = await Promise.all(
-      portion.map(({ name }) => lstat(toPath(folder, name)).catch(() => undefined)),
-    );
+    const found = await Promise.all(portion.map(({ name }) => witnessOf(name)));
     for (const [index, { name, from }] of portion.entries()) {
-      const status = found[index];
+      const { status, name: witness = name } = found[index] ?? {};
       // Nothing tells when a file was deleted. Bringing it back loses nothing.
       const isOwn = status ? isOwnTime(status.mtimeMs) || isOwnTime(status.ctimeMs) : mayBeOwn(name);
       if (isOwn) continue;
       const isMadeByRun = status !== undefined && !from && isOwnTime(status.birthtimeMs);
       const isInBackground = status !== undefined && isWithin(background, status.mtimeMs);
-      owners.set(name, isMadeByRun || isInBackground || isNamed(name) ? "both" : "others");
+      const isInDoubt = isMadeByRun || isInBackground || isNamed(name) || isNamed(witness);
+      owners.set(name, isInDoubt ? "both" : "others");
     }
   }
   if (owners.size > 0 && !(await hasOurClock(folder))) return withoutTimes;
   return (name) => owners.get(name) ?? "run";
+}
+
+interface Witness {
+  readonly name: string;
+  readonly status: Stats | undefined;
+}
+
+/**
+ * Returns what tells when a file has changed. Moving a folder changes the folder's times, and none of the files in
+ * it.
+ */
+function findWitnesses(folder: string, since: number): (name: string) => Promise<Witness> {
+  const folders = new Map<string, Promise<Stats | undefined>>();
+  const look = (name: string) => lstat(toPath(folder, name)).catch(() => undefined);
+  const lookAtFolder = (name: string) => {
+    const status = folders.get(name) ?? look(name);
+    folders.set(name, status);
+    return status;
+  };
+  return async (name) => {
+    const file = { name, status: await look(name) };
+    if (!file.status || file.status.ctimeMs >= since) return file;
+    for (const above of foldersAbove(name).toReversed()) {
+      const status = await lookAtFolder(above);
+      if (status && status.ctimeMs >= since) return { name: above, status };
+    }
+    return file;
+  };
 }
 
 /** Whether a call names the file, in whatever spelling the disk allows. */
