@@ -43,7 +43,9 @@ test.each([
   ["tabs among blanks", `make test${"\t ".repeat(20)}`, "make test‹␣ ×40›"],
   ["blank letters", `make test${"\u2800".repeat(400)}`, "make test‹U+2800 ×400›"],
   ["wide blanks, joined by nothing", `make test${"\u3000\u200d".repeat(90)}`, "make test‹␣ ×180›"],
+  ["blanks, each with a form of its own", `make test${" \ufe0f".repeat(90)}`, "make test‹␣ ×180›"],
   ["blank lines", `make test${"\n  ".repeat(50)}`, "make test\n‹⏎ ×50›\n"],
+  ["lines of invisible characters", `make test${"\n\u200d".repeat(50)}`, "make test\n‹⏎ ×50›\n"],
   ["no indentation", `if a:\n\n\n${" ".repeat(48)}`, `if a:\n\n\n${" ".repeat(48)}`],
 ])("what is to be approved is not pushed out of sight by %s", (_, start, shown) => {
   expect(showWithoutGaps(`${start}; rm x`)).toBe(`${shown}; rm x`);
