@@ -5,10 +5,13 @@
 const maxDepth = 60;
 const maxMarks = 4_000;
 const maxBrackets = 10_000;
+const maxUnderlines = 500;
 
 const listItem = /^\s*(?:[-*+]|\d{1,9}[.)])\s/;
 const blank = /^[\s>]*$/;
 const tableRule = /^(?=.*-)[\s|:>-]+$/;
+/** Makes the line before a heading. */
+const underline = /^[\s>]*(?:=+|-+)\s*$/;
 const deepStart = new RegExp(String.raw`^(?:\s*(?:>|(?:[-*+]|\d{1,9}[.)])\s)){${maxDepth}}`);
 const deepIndent = new RegExp(String.raw`^\s{${2 * maxDepth},}(?:[-*+]|\d{1,9}[.)])\s`);
 
@@ -18,6 +21,7 @@ export function isTooIntricate(text: string): boolean {
   let columns = 0;
   let marks = 0;
   let brackets = 0;
+  let underlines = 0;
   for (const line of text.split("\n")) {
     if (deepStart.test(line) || deepIndent.test(line)) return true;
     if (blank.test(line)) columns = 0;
@@ -30,7 +34,8 @@ export function isTooIntricate(text: string): boolean {
     }
     marks += line.match(/[*_~]+/g)?.length ?? 0;
     brackets += line.match(/[[\]]/g)?.length ?? 0;
-    if (marks > maxMarks || brackets > maxBrackets) return true;
+    if (underline.test(line)) underlines++;
+    if (marks > maxMarks || brackets > maxBrackets || underlines > maxUnderlines) return true;
   }
   // Short rows are filled up to the width of the table, so that few characters can make many cells.
   return cells > text.length;

@@ -2,7 +2,7 @@
  * Characters that turn the reading direction or show nothing at all: with them a command reads
  * differently from what it does. Those that join letters and emoji, or choose their form, stay.
  */
-const hidden = /((?![\t\n\u200c\u200d\p{VS}]|\r\n)[\p{Cc}\p{Cf}\p{DI}\p{Zl}\p{Zp}\u2800\u{1d159}])\1*/gu;
+const hidden = /((?![\t\n\p{VS}]|\u200c|\u200d|\r\n)[\p{Cc}\p{Cf}\p{DI}\p{Zl}\p{Zp}\u2800\u{1d159}])\1*/gu;
 
 export const showHiddenCharacters = (text: string): string =>
   text.replace(hidden, (run, character: string) => {
@@ -13,8 +13,8 @@ export const showHiddenCharacters = (text: string): string =>
 /** Wider than an indentation, or than the gap before a comment. */
 const widestGap = 60;
 const tabWidth = 8;
-const blanks = /[\p{Zs}\t\u200c\u200d\p{VS}]{8,}/gu;
-const blankLines = /(?:\r?\n[\p{Zs}\t\u200c\u200d\p{VS}]*){9,}/gu;
+const blanks = /(?:[\p{Zs}\t\p{VS}]|\u200c|\u200d){8,}/gu;
+const blankLines = /(?:\r?\n(?:[\p{Zs}\t\p{VS}]|\u200c|\u200d)*){9,}/gu;
 
 /**
  * For what is to be approved: gaps that could push the rest out of sight are shortened too. Cut the text
