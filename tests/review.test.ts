@@ -223,11 +223,14 @@ test("a task's worktree is applied and removed, and its cost is shown and export
   await sees("+two");
   await button("Apply to project").click();
   await details.getByText("1 file applied to main project").waitFor();
+  const undo = page.getByRole("button", { name: "Undo", exact: true });
+  await undo.waitFor();
   expect(await readFile(join(project, "a.txt"), "utf8")).toBe("two\n");
   await button("Remove").click();
   await page.getByRole("alertdialog").getByText("1 file in this copy differs").waitFor();
   await page.getByRole("button", { name: "Move to Trash", exact: true }).click();
   await details.getByText("Removed. The branch still exists.").waitFor();
+  await undo.waitFor({ state: "hidden" });
 
   await page.keyboard.press("Control+I");
   const dialog = page.getByRole("dialog", { name: "Spend and working time" });

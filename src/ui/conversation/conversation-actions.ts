@@ -24,6 +24,9 @@ export interface ConversationActions {
 /** Its value must stay the same object: another one would render every item again. */
 export const ConversationActionsContext = createContext<ConversationActions | undefined>(undefined);
 
+/** Whether the task's worktree was removed, so that no step can be taken back any more. */
+export const LostFolderContext = createContext(false);
+
 export function useConversationActions(): ConversationActions {
   const actions = useContext(ConversationActionsContext);
   if (!actions) throw new Error("There is no conversation around this component.");

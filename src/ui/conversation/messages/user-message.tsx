@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useContext, useState } from "react";
 import { ruleModeLabel } from "../../../shared/settings/rule-mode-label.ts";
 import type { UserItem } from "../../../shared/threads/thread-items.ts";
 import { Button, IconButton } from "../../base/controls/button.tsx";
@@ -17,7 +17,7 @@ import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { useClock } from "../../base/state/use-clock.ts";
 import { AttachmentIcon, attachmentKindLabel, formatFileSize } from "../attachment-kind.tsx";
-import { useConversationActions } from "../conversation-actions.ts";
+import { LostFolderContext, useConversationActions } from "../conversation-actions.ts";
 import { CopyButton } from "../markdown/copy-button.tsx";
 import { baseName } from "../tools/paths.ts";
 import actionStyles from "./message-actions.module.css";
@@ -98,7 +98,9 @@ function Attachments({ item }: { readonly item: UserItem }) {
 type Action = "branch" | "unsend" | "edit";
 
 function Actions(props: UserMessageProps & { readonly onAskRestore: () => void }) {
-  const { item, running, isLast, onAskRestore } = props;
+  const { item, running, onAskRestore } = props;
+  const hasLostFolder = useContext(LostFolderContext);
+  const isLast = props.isLast && !hasLostFolder;
   const { branch, unsend, editMessage, pinMessage } = useConversationActions();
   const { id, at, text, checkpoint, pinned = false } = item;
   const { t } = useLocale();
@@ -147,7 +149,8 @@ function Actions(props: UserMessageProps & { readonly onAskRestore: () => void }
             <UndoIcon size={13} />,
           )
         : checkpoint &&
-          !running && (
+          !running &&
+          !hasLostFolder && (
             <IconButton
               isSmall
               label={t("panel.thread.restoreHere")}

@@ -6,7 +6,7 @@ import { AlertIcon, ExternalLinkIcon, PencilIcon, RedoIcon, UndoIcon } from "../
 import { LineCounts } from "../../base/controls/line-counts.tsx";
 import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
-import { useConversationActions } from "../conversation-actions.ts";
+import { LostFolderContext, useConversationActions } from "../conversation-actions.ts";
 import { OpenTargetContext } from "../markdown/open-target.ts";
 import { useRememberedState } from "../remembered-state.ts";
 import { baseName } from "../tools/paths.ts";
@@ -41,6 +41,7 @@ function Card({
   const { t } = useLocale();
   const { open } = useContext(OpenTargetContext);
   const { undoRun } = useConversationActions();
+  const hasLostFolder = useContext(LostFolderContext);
   const [isOpen, setIsOpen] = useRememberedState(`run ${itemId} ${run.undone}`, false);
   const [action, setAction] = useState<Action>();
   const [conflicts, setConflicts] = useState<readonly string[]>([]);
@@ -98,16 +99,18 @@ function Card({
                 </OneLine>
               </Button>
             ))}
-          <Button
-            isSmall
-            icon={undone ? <RedoIcon size={12} /> : <UndoIcon size={12} />}
-            isBusy={action === "undo" || action === "redo"}
-            disabled={action !== undefined}
-            title={undone ? undefined : t("panel.thread.undoRunTitle")}
-            onClick={() => act(undone, false)}
-          >
-            {t(undoLabel(undone, action))}
-          </Button>
+          {!hasLostFolder && (
+            <Button
+              isSmall
+              icon={undone ? <RedoIcon size={12} /> : <UndoIcon size={12} />}
+              isBusy={action === "undo" || action === "redo"}
+              disabled={action !== undefined}
+              title={undone ? undefined : t("panel.thread.undoRunTitle")}
+              onClick={() => act(undone, false)}
+            >
+              {t(undoLabel(undone, action))}
+            </Button>
+          )}
         </div>
       </div>
       {conflicts.length > 0 && (

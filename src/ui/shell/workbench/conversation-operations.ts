@@ -1,6 +1,7 @@
 import { Emitter } from "../../../shared/emitter.ts";
 import type { AgentMode, EffortLevel } from "../../../shared/settings/preferences.ts";
 import { translate } from "../../../shared/texts/translate.ts";
+import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
 import type { PlanStep } from "../../../shared/threads/plan-steps.ts";
 import type { QueuedMessage } from "../../../shared/threads/queue.ts";
 import type {
@@ -258,10 +259,11 @@ export function createConversationOperations(
     /** Within a minute of sending. */
     unsend: (itemId: string) => takeBack(itemId, takeBackMs),
 
-    /** The newest message is taken back, an older one goes on in a task of its own. */
+    /** The newest message is taken back if it can be, any other goes on in a task of its own. */
     async editMessage(itemId: string): Promise<boolean> {
-      const newest = activeThread(store.get())?.items.findLast(({ kind }) => kind === "user");
-      if (newest?.id === itemId) return takeBack(itemId);
+      const thread = activeThread(store.get());
+      const newest = thread?.items.findLast(({ kind }) => kind === "user");
+      if (thread && newest?.id === itemId && !hasLostFolder(thread.summary)) return takeBack(itemId);
       await branch(itemId);
       return true;
     },

@@ -1,6 +1,7 @@
+import { hasLostFolder } from "../../../shared/threads/has-lost-folder.ts";
 import { lazyView } from "../../base/controls/lazy-view.tsx";
 import { usePreference } from "../../base/state/preferences.ts";
-import { ConversationActionsContext } from "../../conversation/conversation-actions.ts";
+import { ConversationActionsContext, LostFolderContext } from "../../conversation/conversation-actions.ts";
 import { activeThread, shownMode, workingFolder } from "../workbench/derived.ts";
 import { useWorkbench, useWorkbenchState } from "../workbench/use-workbench.ts";
 import styles from "./session-view.module.css";
@@ -23,20 +24,22 @@ export function TaskConversation({ threadId }: { readonly threadId: string }) {
   if (!thread) return null;
   return (
     <ConversationActionsContext value={conversation}>
-      <ThreadView
-        scrollKey={threadId}
-        mode={mode}
-        items={thread.items}
-        projectPath={folder ?? thread.summary.cwd}
-        isRemote={thread.summary.remote !== undefined}
-        running={thread.running}
-        startedAt={thread.startedAt}
-        approvals={approvals.filter((request) => request.threadId === threadId)}
-        fallback={fallback}
-        subscribeToSent={conversation.onSent}
-        searchOpen={searchOpen}
-        onCloseSearch={() => store.set({ searchOpen: false })}
-      />
+      <LostFolderContext value={hasLostFolder(thread.summary)}>
+        <ThreadView
+          scrollKey={threadId}
+          mode={mode}
+          items={thread.items}
+          projectPath={folder ?? thread.summary.cwd}
+          isRemote={thread.summary.remote !== undefined}
+          running={thread.running}
+          startedAt={thread.startedAt}
+          approvals={approvals.filter((request) => request.threadId === threadId)}
+          fallback={fallback}
+          subscribeToSent={conversation.onSent}
+          searchOpen={searchOpen}
+          onCloseSearch={() => store.set({ searchOpen: false })}
+        />
+      </LostFolderContext>
     </ConversationActionsContext>
   );
 }
