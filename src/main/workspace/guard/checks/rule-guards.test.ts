@@ -25,6 +25,7 @@ test.each<[string, Record<string, "ask" | "deny">]>([
   ["**NEVER** automatically commit or `push`", { push: "deny" }],
   ["Never leave dead code: remove it", { delete: "ask" }],
   ["Do not ever force-push.", { push: "deny" }],
+  ["Do not create, edit, or delete files", { delete: "deny" }],
   ["Whenever deleting a file, log it", {}],
   ["Silmeden önce bana sor", { delete: "ask" }],
   ["E-posta gönderme!", { send: "deny" }],

@@ -81,7 +81,7 @@ function intentWords(
   const verb = `(?:${english.replaceAll(", ", "|")})(?![\\p{L}\\p{N}_])`;
   const gap = "[\\s*_`\"'(]+";
   const adverb = `(?:(?:ever|just|simply|directly|automatically|manually|git|force)(?:${gap}|-))*`;
-  const otherVerbs = `(?:\\p{L}+(?:${gap}(?:or|and|nor)|[,/])${gap}){0,6}`;
+  const otherVerbs = `(?:\\p{L}+(?:[,/]|[,/]?${gap}(?:or|and|nor))${gap}){0,6}`;
   return {
     intent,
     words: wordFinder({ whole: english }, { ...turkish, before: openingBefore }),
