@@ -88,6 +88,8 @@ test.each<[string, CriticalOperation | undefined]>([
   ["X=a.txt; rm $X", undefined],
   ["rmdir x", undefined],
   ["rd /s /q build", { code: "recursive" }],
+  ["cmd /c rd /s /q build", { code: "recursive" }],
+  ["powershell -Command Remove-Item -Recurse build", { code: "recursive" }],
   ["RMDIR /S/Q build", { code: "recursive" }],
   ["powershell -c 'Remove-Item build -Recurse'", { code: "recursive" }],
   ["unlink x", undefined],
