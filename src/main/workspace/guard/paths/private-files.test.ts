@@ -57,6 +57,8 @@ test.each([
   ["cat <.env", ".env"],
   ["shopt -s dotglob; cat config/*", "config/.env"],
   ["bash -O dotglob -c 'cat config/*'", "config/.env"],
+  ["GLOBIGNORE=x; cat config/*", "config/.env"],
+  ["cat config/?(.)env", "config/.env"],
   ["setopt GLOB_DOTS && cat config/*", "config/.env"],
   ["cat config/*(D)", "config/.env"],
   ["cat config/.*", "config/.env"],

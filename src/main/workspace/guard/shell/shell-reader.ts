@@ -275,8 +275,10 @@ export class ShellReader {
         this.readSubstitution(false);
         word.text = `${word.text.replace(/[*?+@]$/, "")}*`;
         word.glob = true;
-        // For zsh, `*(D)` includes hidden names.
-        if (/^\([\w.]*D[\w.]*\)$/.test(this.text.slice(start, this.at))) word.findsHidden = true;
+        const choice = this.text.slice(start, this.at);
+        const isEnd = wordEnds.includes(this.text.charAt(this.at));
+        // For zsh, `*(D)` includes hidden names. For bash, those of `?(.)a` may begin with the dot.
+        if (/^\([\w.]*D[\w.]*\)$/.test(choice) || (!isEnd && /[(|]\./.test(choice))) word.findsHidden = true;
       } else if (char === "" || wordEnds.includes(char)) {
         return word;
       } else if (char === "\\") {
