@@ -11,6 +11,7 @@ test.each<[string, readonly string[], boolean]>([
   ["make build && ls", ["make build"], true],
   ["make build; rm x", ["make build"], false],
   ["make *", ["make"], false],
+  ["make build && wc -l *.ts", ["make build"], true],
   ["make build & rm x", ["make build"], false],
   ["make build $(rm x)", ["make build"], false],
   ["make build\nrm x", ["make build"], false],

@@ -2,10 +2,8 @@
 import type { Place } from "../place.ts";
 import { plainForms } from "../shell/plain-forms.ts";
 import { beginsWithWildcard, readCommand } from "../shell/read-command.ts";
+import { quotedForPosixOnly } from "../shell/windows-line.ts";
 import { isReadOnlySegment } from "./read-only.ts";
-
-/** For cmd.exe neither a single quote nor a backslash takes the meaning from "&". */
-const quotedForPosixOnly = /'|\\["&|<>()]/;
 
 /** Every part of the command only reads, or is an entry of the list, perhaps with more arguments. */
 export function matchesAllowList(command: string, entries: readonly string[], place: Place): boolean {
@@ -15,9 +13,9 @@ export function matchesAllowList(command: string, entries: readonly string[], pl
   return (
     readCommand(command)?.every(
       (segment) =>
-        !segment.words.some(beginsWithWildcard) &&
-        (allowed.some((entry) => segment.text === entry || segment.text.startsWith(`${entry} `)) ||
-          isReadOnlySegment(segment, place)),
+        isReadOnlySegment(segment, place) ||
+        (!segment.words.some(beginsWithWildcard) &&
+          allowed.some((entry) => segment.text === entry || segment.text.startsWith(`${entry} `))),
     ) ?? false
   );
 }

@@ -1,6 +1,9 @@
 /** The guard reads lines for cmd.exe and PowerShell as if they were for a POSIX shell. */
 import type { Place } from "../place.ts";
 
+/** For cmd.exe neither a single quote nor a backslash takes the meaning from "&". */
+export const quotedForPosixOnly = /'|\\["&|<>()]/;
+
 /** `type %USERPROFILE%\a` becomes `type ${USERPROFILE}/a`. */
 export const inPosixForm = (line: string): string =>
   line
