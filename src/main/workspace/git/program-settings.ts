@@ -100,11 +100,14 @@ export function harmlessSettings(listed: readonly ListedSetting[]): readonly Git
 
 function namesNoProgram({ key, value }: GitSetting, harmless: string): boolean {
   if (value === harmless || (harmless === "false" && /^(?:no|off|0)$/i.test(value))) return true;
+  if (key === "core.pager") return value === "";
   // These can also just be switched on or off.
   if (key === "core.fsmonitor" || key.startsWith("pager."))
     return /^(?:true|false|yes|no|on|off|[01])?$/i.test(value);
   const shape = shapeOf(key);
   if (shape === "submodule.*.update") return !value.startsWith("!");
+  // The usual way to keep one's own version of a file.
+  if (shape === "merge.*.driver") return value === "true";
   // `git lfs install --local` writes these.
   return /^filter\./.test(shape) && /^git-lfs (clean|smudge|filter-process)( --skip)?( -- %f)?$/.test(value);
 }

@@ -40,6 +40,7 @@ test.each<[AgentMode, string]>([
   ["question", "git status"],
   ["question", "ls -l *"],
   ["question", "du -sh * | sort -h"],
+  ["question", "ls -d */"],
   ["question", "grep -n 'git clean' notes.txt"],
   ["question", "git branch --list 'a*'"],
   ["auto", "mkdir demo && cd demo && git init"],
@@ -60,9 +61,14 @@ test.each<[AgentMode, string]>([
     "full",
     "gh pr create --title='Stop using git clean' --body \"$(cat <<'END'\nfind . -delete\nEND\n)\" | cat",
   ],
+  ["auto", "git add config push.ts && git switch -c rebase-fix"],
   ["auto", "npm ls && echo 'now run rm -rf dist'"],
   ["auto", 'while read -r a b c; do echo "$a/$b/$c"; done < notes.txt'],
   ["auto", "cat > notes.txt <<'END'\n$ make\nEND"],
+  ["auto", "cat > notes.txt <<'END'\nKeep `~/.ssh/config`, run `sudo make`\nEND"],
+  ["full", "mkdir docs; cat > docs/a.md <<'END'\nRun `git clean -fd`\nEND"],
+  ["full", "echo 'Run git clean' >> notes.txt"],
+  ["full", "for f in src/.[a-z]*; do cat $f; done"],
   ["full", `python3 -c "print('*' * 40)"`],
   ["full", `node -e "new RegExp('.*')"`],
   ["full", "make; echo $?"],
@@ -99,17 +105,28 @@ test.each<[AgentMode, string]>([
   ["full", "git checkout HEAD~1 .tavrinoignore"],
   ["full", "python3 <<'END'\nimport os\nline = 'rm -rf build'\nos.system(line)\nEND"],
   ["full", "perl -e '`rm -rf build`'"],
+  ["auto", "cat > a.sh <<'END'\nsudo make\nEND\n./a.sh"],
   ["full", 'git commit -m "$(git clean -fd)"'],
+  ["full", "git clean -fdx -e .env"],
+  ["full", 'echo "$(git clean -fd)" > notes.txt'],
   ["full", 'git commit -m x; sh -c "git clean -fd"'],
   ["full", 'git() { sh -c "$3"; }; git commit -m "git clean -fd"'],
 ])("in %s mode this still asks: %s", async (mode, command) => {
   expect(await judge(mode, command)).toBe("ask");
 });
 
+test.each(["rm -rf src; cat .env", "cat .env; echo x >> .tavrinoignore"])(
+  "no approval lets this read a private file: %s",
+  async (command) => {
+    expect(await judge("full", command)).toBe("deny");
+  },
+);
+
 test("settings that name no program, and hooks among the project's files, keep git harmless", async () => {
   const folder = await temporaryRepository({ ".husky/_/pre-commit": "" });
-  const settings = ["core.hooksPath=.husky/_", "core.fsmonitor=true", "pager.branch=false", "core.pager=cat"];
-  for (const setting of settings) await plainGit(folder, "config", ...setting.split("="));
+  const settings = ["core.hooksPath=.husky/_", "core.fsmonitor=true", "pager.branch=false", "core.pager="];
+  for (const setting of [...settings, "merge.ours.driver=true"])
+    await plainGit(folder, "config", ...setting.split("="));
   expect(await judge("question", "git status", { cwd: folder })).toBe("allow");
   expect(await judge("auto", "git commit -am x", { cwd: folder })).toBe("allow");
   await plainGit(folder, "config", "core.hooksPath", "../hooks");
@@ -122,4 +139,7 @@ test("a task in a sub-folder of its worktree reaches all of that, and no other",
   const options = { cwd: join(data, "one/app"), ownFolder: join(data, "one"), protectedPaths: [data] };
   expect(await judge("auto", "cat ../common.json", options)).toBe("allow");
   expect(await judge("auto", "cat ../../two/a.ts", options)).toBe("deny");
+  expect(await judge("auto", "grep -n ../../two a.ts; cd ..; grep -n ../two app/a.ts", options)).toBe(
+    "allow",
+  );
 });

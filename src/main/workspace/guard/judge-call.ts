@@ -33,8 +33,11 @@ import { ask, type PermissionDecision, type PermissionOptions } from "./permissi
 import { placeOf } from "./place.ts";
 import { type Check, toolCall } from "./tool-call.ts";
 
-/** The first check that returns a decision wins, so the order defines each mode. */
-const checks: readonly Check[] = [
+/**
+ * The first check that returns a decision wins, so the order defines each mode. Only a refusal also wins over an
+ * earlier question: approving a deletion must not let the same command read a private file.
+ */
+const checksForEveryMode: readonly Check[] = [
   handOver,
   personsRules,
   blockedCommands,
@@ -44,6 +47,8 @@ const checks: readonly Check[] = [
   privateFiles,
   fetchLimits,
   personOnlyApps,
+];
+const checksByMode: readonly Check[] = [
   // In full access, a call that passed the checks above has been allowed by now.
   stepsOfAllowedCalls,
   pageScripts,
@@ -75,7 +80,15 @@ export async function judgeCall(
   // Each check reads the whole call, which may name thousands of paths.
   const pause = createYielder();
   const call = await toolCall(mode, tool, input, options, placeOf(options.cwd, disk, options), pause);
-  for (const check of checks) {
+  let first: PermissionDecision | undefined;
+  for (const check of checksForEveryMode) {
+    await pause();
+    const decision = check(call);
+    if (decision?.action === "deny") return decision;
+    first ??= decision;
+  }
+  if (first) return first;
+  for (const check of checksByMode) {
     await pause();
     const decision = check(call);
     if (decision) return decision;

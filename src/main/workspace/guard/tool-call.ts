@@ -7,6 +7,7 @@ import { editedPaths } from "../../../shared/threads/patch-text.ts";
 import { pathsToRead } from "../../../shared/threads/tool-input.ts";
 import { commandTools, editTools, readTools, searchTools } from "../../../shared/threads/tool-names.ts";
 import { type NamedPath, pathsInCommand } from "./paths/paths-in-command.ts";
+import { textArgumentsOf } from "./paths/text-arguments.ts";
 import type { PermissionDecision, PermissionOptions } from "./permission.ts";
 import { fullPath, type Place } from "./place.ts";
 import { type LocatedCommand, locatedCommands } from "./shell/located-commands.ts";
@@ -37,6 +38,9 @@ export interface CommandLine {
   /** The text as written, and with quoting and expansions resolved. */
   readonly forms: readonly string[];
   readonly parts: readonly LocatedCommand[];
+  /** The same without arguments that are only text, such as a pattern to look for. */
+  readonly opening: readonly LocatedCommand[];
+  /** What these name. */
   readonly paths: readonly NamedPath[];
 }
 
@@ -83,13 +87,17 @@ async function commandLines(
     shellCommands(text);
     await pause();
     const parts = locatedCommands(text, place);
+    const isText = textArgumentsOf(parts);
+    const opening: LocatedCommand[] = [];
     const paths: (readonly NamedPath[])[] = [];
     for (const part of parts) {
       await pause();
-      paths.push(pathsInCommand(part));
+      const words = part.words.filter((word) => !isText(word, part));
+      opening.push({ ...part, words });
+      paths.push(pathsInCommand({ ...part, words }));
     }
     await pause();
-    lines.push({ text, forms: plainForms(text, parts), parts, paths: paths.flat() });
+    lines.push({ text, forms: plainForms(text, parts), parts, opening, paths: paths.flat() });
   }
   return lines;
 }

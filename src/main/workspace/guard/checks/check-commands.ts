@@ -37,7 +37,7 @@ export const commands: Check = ({ mode, tool, commands, options, place }) => {
 };
 
 export const readsSensitiveFile = ({ text, paths, parts }: CommandLine, place: Place): boolean =>
-  mentionsSensitiveFolder(text, place) ||
+  mentionsSensitiveFolder(withoutMessages(text), place) ||
   (paths.length > 0 && paths.some(sensitivePaths(place))) ||
   parts.some((part) => wholeFolders(part).some((folder) => holdsSensitivePath(folder, place)));
 

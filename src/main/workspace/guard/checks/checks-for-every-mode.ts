@@ -83,9 +83,9 @@ export const protectedData: Check = ({ tool, input, commands, edited, read = [],
     ...computerTexts(tool, input).flatMap((text) => [text, text.replace(/['"\\]/g, "")]),
   ];
   const named = [
-    ...commands.flatMap(({ parts, paths }) =>
+    ...commands.flatMap(({ opening, paths }) =>
       // "cd src && cat ../a" names nothing above the working folder.
-      parts.some(({ places }) => places.length > 1) ? parts.flatMap(pathsNamedThere) : paths,
+      opening.some(({ places }) => places.length > 1) ? opening.flatMap(pathsNamedThere) : paths,
     ),
     ...[...edited, ...read].map((path) => ({ path, isPattern: false })),
   ];

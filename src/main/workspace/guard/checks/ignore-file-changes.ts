@@ -1,10 +1,10 @@
 import { gitSubcommand } from "../commands/git-subcommand.ts";
 import { isReadOnlySegment } from "../commands/read-only.ts";
 import { ignoreFileNames } from "../paths/ignore-files.ts";
-import { couldBe } from "../paths/path-pattern.ts";
+import { couldBe, hasWildcard } from "../paths/path-pattern.ts";
 import { pathsInCommand } from "../paths/paths-in-command.ts";
 import { isIgnoreFile } from "../paths/special-files.ts";
-import type { Place } from "../place.ts";
+import { fullPath, type Place } from "../place.ts";
 import { programName, type ShellWord } from "../shell/command-words.ts";
 import type { LocatedCommand } from "../shell/located-commands.ts";
 import type { CommandLine } from "../tool-call.ts";
@@ -24,12 +24,22 @@ export function couldChangeIgnoreFile({ parts, paths }: CommandLine, place: Plac
   );
 }
 
-const couldNameOne = ({ words, redirects }: LocatedCommand): boolean =>
-  words.some(couldBeOne) || redirects.some(({ target }) => couldBeOne(target));
+const couldNameOne = ({ words, redirects, places }: LocatedCommand): boolean =>
+  [...words, ...redirects.map(({ target }) => target)].some(
+    (word) =>
+      /(?:^|[/=:\0]|^-\w+)\.(?:tavrino|orvane)ignore$/i.test(word.text) ||
+      (word.glob && places.some((place) => findsOne(word.text, place))),
+  );
 
-const couldBeOne = ({ text, glob }: ShellWord): boolean =>
-  /(?:^|[/=:\0]|^-\w+)\.(?:tavrino|orvane)ignore$/i.test(text) ||
-  (glob && ignoreFileNames.some((name) => couldBe(name, programName(text))));
+/** A wildcard only finds what is there. */
+function findsOne(pattern: string, place: Place): boolean {
+  const name = programName(pattern);
+  const possible = ignoreFileNames.filter((each) => couldBe(each, name));
+  if (possible.length === 0) return false;
+  const folder = pattern.slice(0, -name.length) || ".";
+  const names = hasWildcard(folder) ? possible : place.disk.names(fullPath(folder, place));
+  return possible.some((each) => names.includes(each));
+}
 
 const keyword = /^(?:if|then|else|elif|do|while|until|!|\{)$/;
 

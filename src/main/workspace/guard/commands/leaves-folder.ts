@@ -11,10 +11,12 @@ export function leavesFolder({ text, glob }: Word, place: Place): boolean {
   const leaves = (path: string) => !isInside(disk.realPath(cwd), disk.realPath(fullPath(path, place)));
   if (!glob) return text !== "" && leaves(text);
 
-  const nameAt = text.lastIndexOf("/") + 1;
-  const folder = text.slice(0, nameAt) || ".";
+  // "*/" finds folders only.
+  const path = text.replace(/\/+$/, "");
+  const nameAt = path.lastIndexOf("/") + 1;
+  const folder = path.slice(0, nameAt) || ".";
   if (hasWildcard(folder)) return true;
-  const pattern = text.slice(nameAt);
+  const pattern = path.slice(nameAt);
   const links = disk.links(fullPath(folder, place)).filter((name) => couldBe(name, pattern));
   return [folder, ...links.map((name) => `${folder}/${name}`)].some(leaves);
 }

@@ -81,10 +81,14 @@ const riskyArguments: readonly Pattern[] = [
   followed(/\b(?:powershell|pwsh)(?:\.exe)?\b/i, /\s-(?:e|enc|encodedcommand)\b/i),
   // Makes a file executable.
   followed(/\bchmod\b/, /[+=][a-wyz]*x|\s(?=[0-7]*[1357])[0-7]+(?:\s|$)/),
-  // Git where it loses or publishes work.
+  // Git where it loses or publishes work. In "git add config" the word is a file, in "git switch push" a branch.
+  followed(
+    /\bgit\b(?!(?:\s+-C\s+\S+)?\s+(?:add|blame|branch|checkout|commit|diff|fetch|log|merge|mv|pull|restore|show|stash|switch|tag)\s)/,
+    /\s(?:push|rebase|filter-branch|filter-repo|update-ref|replace|config)\b/,
+  ),
   followed(
     /\bgit\b/,
-    /\s(?:(?:push|rebase|filter-branch|filter-repo|update-ref|replace|config)\b|reset\s+--hard|clean\s+-[a-zA-Z]*f|checkout\s+--\s|branch\s+-D|reflog\s+expire|gc\s+--prune)/,
+    /\s(?:reset\s+--hard|clean\s+-[a-zA-Z]*f|checkout\s+--\s|branch\s+-D|reflog\s+expire|gc\s+--prune)/,
   ),
   // Uploads.
   followed(

@@ -170,6 +170,12 @@ function textsForGit(args: readonly ShellWord[]): readonly ShellWord[] {
   const subcommand = subcommandIn(args);
   const at = args.findIndex(({ text }) => text === subcommand);
   if (subcommand === "grep") return patternIn(args.slice(at + 1), "grep");
+  // What it keeps.
+  if (subcommand === "clean")
+    return [
+      ...valuesOf(args, /^(?:-\w*e|--exclude)$/),
+      ...args.filter(({ text }) => /^(?:-e|--exclude=)./.test(text)),
+    ];
   return [
     ...messagesOf("git", args),
     ...args.filter(({ text }) => /^:(?:[!^]|\([^)]*exclude)/.test(text)),
