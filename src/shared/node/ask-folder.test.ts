@@ -6,13 +6,21 @@ const drive = vi.hoisted(() => ({ calls: [] as string[], answer: Promise.resolve
 
 vi.mock("node:fs/promises", async (original) => {
   const files = await original<typeof import("node:fs/promises")>();
+  const remembered = "/network/remembered";
+  const askDrive = async (path: string) => {
+    drive.calls.push(path);
+    await drive.answer;
+  };
   return {
     ...files,
     async stat(path: string) {
       if (!path.startsWith("/network/")) return files.stat(path);
-      drive.calls.push(path);
-      await drive.answer;
+      if (path !== remembered) await askDrive(path);
       return files.stat("/");
+    },
+    async statfs(path: string) {
+      if (path === remembered) await askDrive(path);
+      return files.statfs("/");
     },
   };
 });
@@ -25,7 +33,7 @@ beforeEach(() => {
 });
 
 test("projects on a drive that doesn't answer cost neither the others nor more than one call each", async () => {
-  const silent = ["/network/a", "/network/b", "/network/c", "/network/d"];
+  const silent = ["/network/a", "/network/b", "/network/c", "/network/remembered"];
   const ask = () =>
     Promise.all([
       ...silent.map((path) => askFolder(path, 300)),

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { stat } from "node:fs/promises";
+import { stat, statfs } from "node:fs/promises";
 import { setImmediate, setTimeout as wait } from "node:timers/promises";
 import { Emitter } from "../emitter.ts";
 import { translate } from "../texts/translate.ts";
@@ -83,7 +83,11 @@ async function isFolder(path: string): Promise<boolean> {
     await Promise.race([...threads.keys(), wait(patienceMs)]);
   }
   const answer = stat(path).then(
-    (status) => status.isDirectory(),
+    async (status) => {
+      // The system answers from memory for up to a minute after a network drive has gone. This asks the drive itself.
+      await statfs(path).catch(() => {});
+      return status.isDirectory();
+    },
     () => false,
   );
   threads.set(answer, performance.now());
@@ -93,7 +97,10 @@ async function isFolder(path: string): Promise<boolean> {
 
 /** Holds up a process instead of a thread. */
 async function isFolderByProgram(path: string): Promise<boolean> {
-  const child = spawn("/bin/sh", ["-c", '[ -d "$1" ]', "sh", path], { cwd: "/", stdio: "ignore" });
+  const child = spawn("/bin/sh", ["-c", '[ -d "$1" ] || exit; stat -f "$1"; true', "sh", path], {
+    cwd: "/",
+    stdio: "ignore",
+  });
   child.unref();
   return once(child, "exit").then(
     ([code]) => code === 0,
