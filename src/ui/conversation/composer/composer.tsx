@@ -376,11 +376,14 @@ function useDraftRequest(
     const element = field.current;
     if (!request || !element || !takeRequest(request)) return;
     if (request.attachments) attachAgain(request.attachments);
-    const { text: before } = readDraft(draftKey);
-    const gap = before === "" || /\s$/.test(before) ? "" : "\n";
-    const text = request.isAddition ? `${gap}${request.text}` : request.text;
-    const start = request.isAddition ? before.length : 0;
-    if (typeInto(element, start, before.length, text)) return;
-    changeDraft(draftKey, { text: before.slice(0, start) + text });
+    // During an effect, React would first put the old text back, after which undo gives a mixture of both.
+    queueMicrotask(() => {
+      const { text: before } = readDraft(draftKey);
+      const gap = before === "" || /\s$/.test(before) ? "" : "\n";
+      const text = request.isAddition ? `${gap}${request.text}` : request.text;
+      const start = request.isAddition ? before.length : 0;
+      if (typeInto(element, start, before.length, text)) return;
+      changeDraft(draftKey, { text: before.slice(0, start) + text });
+    });
   }, [field, draftKey, request, attachAgain]);
 }
