@@ -163,8 +163,8 @@ export class PageOperations {
     return this.run(actions.moveCaretToEnd, ref);
   }
 
-  removeFocus(): Promise<void> {
-    return this.run(actions.removeFocus, undefined);
+  focusField(ref: string): Promise<boolean> {
+    return this.run(actions.focusField, ref);
   }
 
   /** What a field shows, shortened; undefined when that is not for agents. */

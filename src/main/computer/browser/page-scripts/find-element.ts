@@ -15,7 +15,7 @@ export interface PageElementInfo extends FieldNames, Point {
   readonly description: string;
   /** What would take a click in its place, when no point of the element is on top. */
   readonly coveredBy?: string;
-  /** The cover only draws what the field holds, as code editors do. A click on it reaches the field. */
+  /** Nothing that can be closed covers it. As code editors do, the cover may only draw what the field holds. */
   readonly isDrawnOver?: boolean;
 }
 

@@ -133,9 +133,17 @@ export function moveCaretToEnd(page: PageHelpers, ref: string): void {
   if (!hasSelection) getSelection()?.modify("move", "forward", "documentboundary");
 }
 
-/** So that whatever has the focus after a click has it from that click. */
-export function removeFocus(): void {
+/**
+ * Focuses a covered field without a click, which could reach another field's list. Returns false if only a click
+ * helps: some editors have a read-only field where they look for the real one.
+ */
+export function focusField(page: PageHelpers, ref: string): boolean {
+  // Whatever has the focus afterwards has it from now.
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  const element = page.byRef(ref);
+  if (!(element instanceof HTMLElement) || element.matches(":read-only")) return false;
+  element.focus();
+  return true;
 }
 
 /** Returns undefined for a field that has gone, and for one whose content is for the person's eyes only. */
@@ -146,13 +154,15 @@ export function readField(
   const element = page.byRef(ref);
   const field = element && page.fieldAround(element);
   if (!field || page.holdsSecret(field)) return undefined;
-  if (isDrawnOver) {
+  if (isDrawnOver && !(field instanceof HTMLInputElement)) {
     const { left, top, width, height } = page.box(field);
     const centre = page.toScreen(left + width / 2, top + height / 2);
     let drawing = page.elementAt(centre.x, centre.y);
     for (let outer = drawing; outer && !page.contains(outer, field); outer = page.parentOf(outer))
       drawing = outer;
-    return drawing && !page.contains(drawing, field) ? page.renderedText(drawing) : undefined;
+    // What lies directly in the body, such as an open list, belongs to no editor.
+    if (drawing && !page.contains(drawing, field) && drawing.parentElement !== document.body)
+      return page.renderedText(drawing);
   }
   if (field instanceof HTMLSelectElement) return field.selectedOptions[0]?.text ?? "";
   if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) return field.value;

@@ -193,8 +193,7 @@ async function typeText(input: Readonly<Record<string, unknown>>, call: BrowserC
     if (!(await page.setValue(ref, text))) throw new Error(invalidValueError(field.description, example));
   } else {
     const isSelect = field.tag === "select";
-    if (isDrawnOver) await page.removeFocus();
-    await page.click(field);
+    if (!isDrawnOver || !(await page.focusField(ref))) await page.click(field);
     if (isDrawnOver && !isSelect) {
       await checkFocus();
       await page.pressInEditor(input.clear === true ? "select-all" : "move-to-end");

@@ -184,6 +184,9 @@ describe("acting", () => {
     );
     expect(await browser.call("type", { ref: "e1", text: " text" })).toContain('"old text" var');
     expect(await browser.call("type", { ref: "e1", text: "new", clear: true })).toContain('"new" var');
+    const list = layer("absolute", 'onmousedown="event.preventDefault(); other.focus()"', "The other's list");
+    await browser.open(site.add(`<input id="other"><textarea></textarea>${list}`));
+    expect(await browser.call("type", { ref: "e2", text: "mine" })).toContain('"mine" var');
     await browser.open(site.add(`<input id="field">${layer("fixed", "", "<input autofocus>")}`));
     await expect(browser.call("type", { ref: "e1", text: "x" })).rejects.toThrow("tıklanamadı");
   });
