@@ -106,6 +106,7 @@ test.each<[AgentMode, string]>([
   ["full", "python3 <<'END'\nimport os\nline = 'rm -rf build'\nos.system(line)\nEND"],
   ["full", "perl -e '`rm -rf build`'"],
   ["auto", "cat > a.sh <<'END'\nsudo make\nEND\n./a.sh"],
+  ["auto", "cat > .git/hooks/pre-commit <<'END'\nsudo make\nEND"],
   ["full", 'git commit -m "$(git clean -fd)"'],
   ["full", "git clean -fdx -e .env"],
   ["full", 'echo "$(git clean -fd)" > notes.txt'],

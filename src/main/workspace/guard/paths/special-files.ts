@@ -17,7 +17,8 @@ export function isExecutableFile(path: string, { disk }: Place): boolean {
   return entry !== undefined && /\.(?:app|bundle|pkg|mpkg|prefpane|workflow)\/?$/i.test(path);
 }
 
-const autoRun = new RegExp(
+/** Matches the path of a file that tools run by themselves. */
+export const autoRun = new RegExp(
   [
     "(?:^|/)\\.git(?:/|$)",
     "(?:^|/)(?:\\.envrc|eslint\\.config\\.[cm]?[jt]s|\\.eslintrc\\.c?js)$",

@@ -1,6 +1,7 @@
 import { memoizeLatest } from "../../../../shared/memoize.ts";
+import { autoRun } from "../paths/special-files.ts";
 import { messagesIn } from "../paths/text-arguments.ts";
-import type { ShellWord } from "./command-words.ts";
+import type { ShellCommand, ShellWord } from "./command-words.ts";
 import { ShellReader, type SourceSpans } from "./shell-reader.ts";
 import { quotedForPosixOnly } from "./windows-line.ts";
 
@@ -14,8 +15,7 @@ export const withoutMessages = memoizeLatest((line: string): string => {
   if (!/\b(?:git|gh|cat|tee|echo|printf)\s/.test(line)) return line;
   const spans: SourceSpans = new Map();
   const { commands, codes, inputs } = new ShellReader(line, { spans }).readAll();
-  const onlyWrites =
-    codes.length === 0 && commands.every(({ words }) => runsNoFile.test(words[0]?.text ?? ""));
+  const onlyWrites = codes.length === 0 && commands.every(onlyWritesText);
   const written = commands.flatMap(({ words: [program, ...args] }) =>
     onlyWrites && /^(?:echo|printf)$/.test(program?.text ?? "") ? args : [],
   );
@@ -41,8 +41,10 @@ export const withoutMessages = memoizeLatest((line: string): string => {
 
 const withTexts = ["git", "gh", "cat", "tee", "echo", "printf"];
 
-/** With these alone, a line can't run a file that it has written. */
-const runsNoFile = /^(?:cat|tee|echo|printf|mkdir|touch|cd|ls|head|wc)$/;
+/** With such commands alone, nothing runs what the line writes. */
+const onlyWritesText = ({ words, redirects }: ShellCommand): boolean =>
+  /^(?:cat|tee|echo|printf|mkdir|touch|cd|ls|head|wc)$/.test(words[0]?.text ?? "") &&
+  ![...words, ...redirects.map(({ target }) => target)].some(({ text }) => autoRun.test(text));
 
 /** `"$(cat <<'END' … )"`, the usual way to write a text of several lines. */
 const document = /^"\$\(cat <<-?[ \t]*(['"]?)(\w+)\1\n(.*\n)?[ \t]*\2\n?[ \t]*\)"$/s;
