@@ -140,6 +140,8 @@ test("a task in a sub-folder of its worktree reaches all of that, and no other",
   const options = { cwd: join(data, "one/app"), ownFolder: join(data, "one"), protectedPaths: [data] };
   expect(await judge("auto", "cat ../common.json", options)).toBe("allow");
   expect(await judge("auto", "cat ../../two/a.ts", options)).toBe("deny");
+  expect(await judge("auto", "ln -s ../../common.json lib/common.json", options)).toBe("allow");
+  expect(await judge("auto", "ln -s ../../../two lib/two", options)).toBe("deny");
   expect(await judge("auto", "grep -n ../../two a.ts; cd ..; grep -n ../two app/a.ts", options)).toBe(
     "allow",
   );

@@ -6,6 +6,7 @@ import { commandsOfInput } from "../../../shared/threads/command-lines.ts";
 import { editedPaths } from "../../../shared/threads/patch-text.ts";
 import { pathsToRead } from "../../../shared/threads/tool-input.ts";
 import { commandTools, editTools, readTools, searchTools } from "../../../shared/threads/tool-names.ts";
+import { withLinkTargets } from "./paths/link-targets.ts";
 import { type NamedPath, pathsInCommand } from "./paths/paths-in-command.ts";
 import { textArgumentsOf } from "./paths/text-arguments.ts";
 import type { PermissionDecision, PermissionOptions } from "./permission.ts";
@@ -92,7 +93,7 @@ async function commandLines(
     const paths: (readonly NamedPath[])[] = [];
     for (const part of parts) {
       await pause();
-      const words = part.words.filter((word) => !isText(word, part));
+      const words = withLinkTargets({ ...part, words: part.words.filter((word) => !isText(word, part)) });
       opening.push({ ...part, words });
       paths.push(pathsInCommand({ ...part, words }));
     }
