@@ -167,7 +167,7 @@ test("what was taken out of one task's queue is not offered in another", async (
   }
 });
 
-test("one key after the other moves a queued message to the front", async ({
+test("one key after the other moves a queued message to the front, and one more sends nothing", async ({
   application: { page },
   gateway,
 }) => {
@@ -179,11 +179,16 @@ test("one key after the other moves a queued message to the front", async ({
     await page.keyboard.press("Enter");
     await messages.nth(index).waitFor();
   }
+  await messageBox(page).fill("Half a thought");
   await messages.last().getByRole("button", { name: "Move up" }).focus();
   for (const place of [1, 0]) {
     await page.keyboard.press("Enter");
     await messages.nth(place).getByText("Third").waitFor();
   }
+  await expect.poll(() => page.locator(":focus").getAttribute("aria-label")).toBe("Move up");
+  await page.keyboard.press("Enter");
+  expect(await messageBox(page).inputValue()).toBe("Half a thought");
+  await messageBox(page).fill("");
   await page.getByRole("button", { name: "Stop", exact: true }).click();
   await page.getByText("Stopped.").waitFor();
 });

@@ -6,6 +6,7 @@ import { OneLine } from "../../base/controls/one-line.tsx";
 import { joinClasses } from "../../base/join-classes.ts";
 import { useLocale } from "../../base/state/locale.tsx";
 import { caretToEnd } from "./caret-to-end.ts";
+import { MoveButtons } from "./move-buttons.tsx";
 import styles from "./plan-card.module.css";
 
 export interface PlanStepRowProps {
@@ -49,22 +50,13 @@ export function PlanStepRow(props: PlanStepRowProps) {
       <StepTitle {...props} />
       {isEditable && (
         <span className={styles.edits}>
-          <IconButton
-            isSmall
-            label={t("panel.plan.moveUp")}
-            disabled={index === 0}
-            onClick={() => onMove(-1)}
-          >
-            ↑
-          </IconButton>
-          <IconButton
-            isSmall
-            label={t("panel.plan.moveDown")}
-            disabled={index === total - 1}
-            onClick={() => onMove(1)}
-          >
-            ↓
-          </IconButton>
+          <MoveButtons
+            index={index}
+            total={total}
+            upLabel={t("panel.plan.moveUp")}
+            downLabel={t("panel.plan.moveDown")}
+            onMove={onMove}
+          />
           <IconButton
             isSmall
             label={t("panel.plan.deleteStepAria")}

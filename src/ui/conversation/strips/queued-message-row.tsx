@@ -6,6 +6,7 @@ import { OneLine } from "../../base/controls/one-line.tsx";
 import { useLocale } from "../../base/state/locale.tsx";
 import { changeDraft, correctionDraftKey, forgetDraft, readDraft } from "../composer/drafts.ts";
 import { caretToEnd } from "./caret-to-end.ts";
+import { MoveButtons } from "./move-buttons.tsx";
 import styles from "./queued-messages-bar.module.css";
 
 export interface QueuedMessageRowProps {
@@ -38,25 +39,14 @@ export function QueuedMessageRow(props: QueuedMessageRowProps) {
         <span className={styles.attachments}>{t("panel.queue.attachments", { count: attachments })}</span>
       )}
       <span className={styles.buttons}>
-        {/* A button that is really disabled loses the focus, and the message could not be moved on by key. */}
-        <IconButton
-          isSmall
-          label={t("panel.queue.moveUp")}
-          disabled={index === 0}
-          aria-disabled={isOff}
-          onClick={() => isOff || onMove(-1)}
-        >
-          ↑
-        </IconButton>
-        <IconButton
-          isSmall
-          label={t("panel.queue.moveDown")}
-          disabled={index === total - 1}
-          aria-disabled={isOff}
-          onClick={() => isOff || onMove(1)}
-        >
-          ↓
-        </IconButton>
+        <MoveButtons
+          index={index}
+          total={total}
+          upLabel={t("panel.queue.moveUp")}
+          downLabel={t("panel.queue.moveDown")}
+          isOff={isOff}
+          onMove={onMove}
+        />
         <Button
           isSmall
           look="quiet"
