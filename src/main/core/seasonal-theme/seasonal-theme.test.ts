@@ -63,6 +63,7 @@ test.each<readonly [string, Buffer]>([
     '<g fill="url(a.svg)"/>',
     "<style>@import 'a'</style>",
     '<use href="#a"/>',
+    "<style>g { filter: blur(90px) }</style>",
     '<g mask="&#117;rl(#a)"/>',
     "<style>g { mask: \\75 rl(#a) }</style>",
   ].map((content) => ["logo_unsafe", svg(content)] as const),

@@ -59,4 +59,6 @@ const activeContent = [
   /href\s*=(?![\s"']*data:image\/(?:png|webp|jpeg|gif);)/,
   /url\(/,
   /@import/,
+  // A few hundred groups inside each other, each with a blur, block the window as well.
+  /(?:blur|drop-shadow)\(/,
 ];
