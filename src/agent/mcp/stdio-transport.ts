@@ -7,7 +7,7 @@ import { type JSONRPCMessage, JSONRPCMessageSchema } from "@modelcontextprotocol
 import spawn from "cross-spawn";
 import { errorCode, errorMessage } from "../../shared/errors.ts";
 import { endGroupWithUs } from "../../shared/node/end-with-us.ts";
-import { findProgram } from "../../shared/node/find-program.ts";
+import { findProgram, onlyInstalledPrograms } from "../../shared/node/find-program.ts";
 import { endProcessTree, signalGroup, turnToStart } from "../../shared/node/run-child.ts";
 import { translate } from "../../shared/texts/translate.ts";
 import { floodFailure, McpFailure, maxMessageBytes } from "./mcp-failure.ts";
@@ -50,7 +50,7 @@ export class StdioTransport implements Transport {
     await stat(cwd).catch(() => {
       throw new McpFailure(translate("core.mcp.failures.folderMissing", { folder: cwd }));
     });
-    const environment = { ...getDefaultEnvironment(), ...env };
+    const environment = { ...getDefaultEnvironment(), ...onlyInstalledPrograms(process.platform), ...env };
     const program = await findProgram(command, environment, { endings: startableEndings }).catch((error) => {
       throw startFailure(command, error);
     });

@@ -26,6 +26,13 @@ export async function findProgram(
   return found;
 }
 
+/**
+ * For the environment of what runs cmd.exe in a project's folder, as the ".cmd" files of npm do when they look for
+ * "node". It then takes programs from that folder only where the line says so, as in ".\gradlew".
+ */
+export const onlyInstalledPrograms = (platform: Platform): NodeJS.ProcessEnv =>
+  platform === "win32" ? { NoDefaultCurrentDirectoryInExePath: "1" } : {};
+
 /** The first of the files that can be run. Folders that are not absolute are skipped. */
 export async function findInFolders(
   folders: readonly string[],

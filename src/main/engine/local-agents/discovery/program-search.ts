@@ -1,5 +1,5 @@
 import { delimiter, dirname, isAbsolute, join } from "node:path";
-import { canExecute, findInFolders } from "../../../../shared/node/find-program.ts";
+import { canExecute, findInFolders, onlyInstalledPrograms } from "../../../../shared/node/find-program.ts";
 import { runChild } from "../../../../shared/node/run-child.ts";
 import type { Platform } from "../../../../shared/system/platform.ts";
 import { windowsProgram } from "../../../../shared/system/shell-commands.ts";
@@ -66,7 +66,11 @@ export class ProgramSearch {
     const path = new Set([...folders, ...(env.PATH ?? "").split(delimiter), ...own].filter(Boolean));
     // Windows spells it "Path".
     const others = Object.entries(env).filter(([name]) => name.toUpperCase() !== "PATH");
-    return { ...Object.fromEntries(others), PATH: [...path].join(delimiter) };
+    return {
+      ...Object.fromEntries(others),
+      ...onlyInstalledPrograms(this.platform),
+      PATH: [...path].join(delimiter),
+    };
   }
 
   /** Undefined when the program could not be started, or had to be ended. */
