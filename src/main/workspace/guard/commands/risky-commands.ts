@@ -105,9 +105,12 @@ const riskyArguments: readonly Pattern[] = [
   followed(/\bfind\b/, /\s-(?:delete|exec|execdir|ok|okdir|fprint|fprint0|fprintf|fls)\b/),
 ];
 
+/** `$((i + 1))` runs nothing. */
+const sum = /\$\(\(\s*\$?\w+\s*(?:[-+*/%]\s*\$?\w+\s*)*\)\)/g;
+
 const patterns: readonly Pattern[] = [
   // Substitutions, whose result only the shell knows.
-  (text) => text.includes("$(") || text.includes("`"),
+  (text) => text.includes("`") || (text.includes("$(") && text.replace(sum, "").includes("$(")),
   startsRiskyProgram,
   anywhere(riskyWords),
   anywhere(/>\s*(?:\/(?!dev\/null(?![\w./-]))|~|["']?\$(?:HOME\b|\{HOME\b))/),
