@@ -9,7 +9,7 @@ namespace Tavrino
     /// <summary>Where a click reaches an element. Its centre may be scrolled away, or lie below something else.</summary>
     static class ClickPoint
     {
-        const int ScrollLimitMs = 1500, ScrollPollMs = 60, SecondLookMs = 40;
+        const int ScrollLimitMs = 1500, ScrollPollMs = 60, SecondLookMs = 40, BorderWidth = 2;
 
         /// <summary>Down and across the element's frame, as parts of its size.</summary>
         static readonly double[][] Places =
@@ -49,9 +49,12 @@ namespace Tavrino
             cover = null;
             Rect frame = Coordinates.FrameOf(element);
             if (frame.IsEmpty || frame.Width <= 0) return null;
+            AutomationElement parent = TreeWalker.ControlViewWalker.GetParent(element);
+            Rect container = parent == null ? Rect.Empty : Coordinates.FrameOf(parent);
             foreach (double[] place in Places)
             {
                 var point = new Point(Math.Floor(frame.X + frame.Width * place[1]), Math.Floor(frame.Y + frame.Height * place[0]));
+                if (!container.Contains(frame) && IsOnBorder(container, point)) continue;
                 AutomationElement hit = ElementAt(point);
                 if (hit == null) return point;
                 if (Belongs(hit, element, point))
@@ -64,6 +67,12 @@ namespace Tavrino
                 cover = cover ?? hit;
             }
             return null;
+        }
+
+        /// <summary>For Qt 5.15 a list's border belongs to the row that it cuts off, but a click there does nothing.</summary>
+        static bool IsOnBorder(Rect container, Point point)
+        {
+            return container.Contains(point) && !Rect.Inflate(container, -BorderWidth, -BorderWidth).Contains(point);
         }
 
         /// <summary>Returns null where nobody can tell, as in the menus of some systems.</summary>

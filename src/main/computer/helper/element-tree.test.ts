@@ -124,9 +124,14 @@ test("a field that takes no value directly is emptied with the keyboard", async 
 
 test("a click reaches the part of an element that can be seen, and never what covers it", async () => {
   const { pid, events } = await watchInput(desktop);
-  const row = { id: 2, type: "ListItem", name: "Last", frame: [110, 155, 200, 23] };
+  const row = (id: number, name: string, y: number) => ({
+    id,
+    type: "ListItem",
+    name,
+    frame: [110, y, 200, 23],
+  });
   await show([
-    { id: 1, type: "List", frame: [110, 110, 200, 50], children: [row] },
+    { id: 1, type: "List", frame: [110, 110, 200, 50], children: [row(2, "Last", 155), row(5, "Cut", 89)] },
     { id: 3, type: "Text", name: "Below", frame: [120, 170, 20, 20] },
     { id: 4, type: "Button", name: "Cancel", frame: [110, 160, 200, 60] },
   ]);
@@ -135,6 +140,7 @@ test("a click reaches the part of an element that can be seen, and never what co
     call("click", { pid, element: items.find((item) => item.label === label)?.id, ...params });
   await click("Last", {});
   await expect(click("Below", { count: 2 })).rejects.toThrow('nothing was clicked: Button "Cancel" is at');
+  await expect(click("Cut", {})).rejects.toThrow("nothing was clicked");
   await call("press_key", { pid, key: "z" });
   await expect.poll(events).toBe("+1@210,156 -1@210,156 +z -z");
 });
