@@ -69,19 +69,22 @@ test("a queued message waits while the person corrects it, also in another tab, 
   expect(gateway.chats.at(-1)?.messages.at(-1)?.content).toBe("Keep the old folder");
 });
 
-test("undo brings back what the composer held before a message was taken back", async ({
-  application: { page },
-  gateway,
-}) => {
-  gateway.answer({ text: "Hello." });
-  await startTask(page, "Say hello");
-  await page.getByText("Hello.").waitFor();
-  await messageBox(page).fill("And then");
-  await button(page, "Edit message").click();
-  await expect.poll(() => messageBox(page).inputValue()).toBe("Say hello");
-  await messageBox(page).press("Control+z");
-  expect(await messageBox(page).inputValue()).toBe("And then");
-});
+test.for([
+  ["short", "Say hello"],
+  ["long", `Say <b>hello</b> &amp; more${"\nline".repeat(150)}`],
+])(
+  "undo brings back what the composer held before a %s message was taken back",
+  async ([, message = ""], { application: { page }, gateway }) => {
+    gateway.answer({ text: "Hello." });
+    await startTask(page, message);
+    await page.getByText("Hello.", { exact: true }).waitFor();
+    await messageBox(page).fill("And then");
+    await button(page, "Edit message").click();
+    await expect.poll(() => messageBox(page).inputValue()).toBe(message);
+    await messageBox(page).press("Control+z");
+    expect(await messageBox(page).inputValue()).toBe("And then");
+  },
+);
 
 test("the view follows a long second answer after a short first one", async ({ application, gateway }) => {
   const { page } = application;
