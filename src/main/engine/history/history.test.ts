@@ -370,6 +370,21 @@ test("undoing a run that has renamed a folder leaves no copy of it", async () =>
   expect((await readdir(folder)).toSorted()).toEqual([".git", "src"]);
 });
 
+test("undo leaves files that the person stopped ignoring beside those of the run", async () => {
+  const gate = closedGate();
+  const { engine, gateway, request, idle, folder } = await openRepositoryEngine(
+    { ".gitignore": "data/\n" },
+    { replies: [runs("echo 1 > data/new; echo 1 > new"), { text: "Done.", endsAfter: gate.opened }] },
+  );
+  await writeFiles(folder, { "data/mine": "mine\n" });
+  const threadId = await engine.startThread(request({ projectPath: folder }));
+  await expect.poll(() => gateway.chats.length).toBe(2);
+  await writeFiles(folder, { ".gitignore": "" });
+  gate.open();
+  expect(await engine.undoRun({ threadId, itemId: messageId(await idle(threadId)) })).toEqual({ files: 1 });
+  expect(await readdir(join(folder, "data"))).toEqual(["mine", "new"]);
+});
+
 test("undo asks about a file that the person has polished while the agent went on", async () => {
   const gate = closedGate();
   const edit = { name: "editor", input: { path: "a.txt", old_text: "0", new_text: "1" } };

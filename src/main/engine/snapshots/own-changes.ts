@@ -7,6 +7,7 @@ import { foldersAbove, toInput, toNames, toPath, toText } from "../../workspace/
 import { findMovedFiles, type MovedFile } from "../../workspace/git/moved-files.ts";
 import { type GitOptions, runGitChecked } from "../../workspace/git/run-git.ts";
 import { callsThatChange, isEdit, type LoggedCall, type Span, type Work } from "../runs/work-log.ts";
+import { findFormerlyIgnored, isIgnoreFile } from "./formerly-ignored.ts";
 import { messageWith, readNote } from "./snapshot-note.ts";
 import type { SnapshotStore } from "./snapshot-store.ts";
 
@@ -47,9 +48,11 @@ export async function findOwnChanges(
     readNote(store, before),
   ]);
   if (changes.length === 0) return { base: before, inDoubt: [] };
-  const [moved, calls] = await Promise.all([
+  const hasOtherRules = changes.some(({ name }) => isIgnoreFile(name));
+  const [moved, calls, formerlyIgnored] = await Promise.all([
     findMovedFiles(store.folder, takenAt),
     callsThatChange(work.calls, store.folder),
+    hasOtherRules ? findFormerlyIgnored(store, before, after) : undefined,
   ]);
   const inDoubt: string[] = [];
   /** What undoing the run leaves or makes of these files, instead of their state before the run. */
@@ -60,8 +63,9 @@ export async function findOwnChanges(
   for (const change of changes) {
     const { name, from, to } = change;
     const file = moved.get(name);
+    if (formerlyIgnored?.has(name)) kept.set(name, to);
     // It was checked out before the run began.
-    if (!file || idOf(from) === file.to) rest.push(change);
+    else if (!file || idOf(from) === file.to) rest.push(change);
     else if (file.isMixed || idOf(from) !== file.from) inDoubt.push(name);
     else if (idOf(to) === file.to) kept.set(name, to);
     else {
