@@ -86,6 +86,12 @@ test.for([
   },
 );
 
+test("undo takes back more than a letter of what was typed", async ({ application: { page } }) => {
+  await messageBox(page).pressSequentially("Say hello");
+  await messageBox(page).press("Control+z");
+  expect(await messageBox(page).inputValue()).not.toContain("Say");
+});
+
 test("the view follows a long second answer after a short first one", async ({ application, gateway }) => {
   const { page } = application;
   gateway.answer({ text: "Short." }, { text: `${"A line.\n\n".repeat(80)}The end.` });

@@ -3,6 +3,7 @@ import { createRoot } from "react-dom/client";
 import { detectPlatform } from "../shared/system/platform.ts";
 import { ErrorBoundary } from "./base/controls/error-boundary.tsx";
 import "./base/theme.css";
+import { undoTypingTogether } from "./base/undo-typing.ts";
 import { forgetDraft, hasDraft, keepDraftsOverReloads } from "./conversation/composer/drafts.ts";
 import { MainWindow } from "./shell/main-window.tsx";
 import { createShownTasks } from "./shell/workbench/shown-tasks.ts";
@@ -11,6 +12,7 @@ import { createWorkbench } from "./shell/workbench/workbench.ts";
 const root = document.getElementById("root");
 if (!root) throw new Error("The page has no place for the interface.");
 if (detectPlatform() === "darwin") document.documentElement.classList.add("platform-mac");
+undoTypingTogether();
 
 const render = (view: ReactNode) =>
   createRoot(root).render(
