@@ -61,6 +61,7 @@ test.each<[AgentMode, string]>([
     "full",
     "gh pr create --title='Stop using git clean' --body \"$(cat <<'END'\nfind . -delete\nEND\n)\" | cat",
   ],
+  ["auto", "for env in dev prod; do echo $env; done"],
   ["auto", "i=0; while [ $i -lt 3 ]; do i=$((i + 1)); echo $(( 3 * $i )); done"],
   ["auto", "git add config push.ts && git switch -c rebase-fix"],
   ["auto", "npm ls && echo 'now run rm -rf dist'"],

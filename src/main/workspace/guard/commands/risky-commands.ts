@@ -26,7 +26,7 @@ const riskyPrograms = [
   `${choice("rm unlink xargs")}(?:\\s|$)`,
   `${choice(`rmdir shred srm mkfs\\S* dd diskutil fdisk launchctl systemctl shutdown reboot halt killall pkill
     crontab tccutil csrutil spctl networksetup systemsetup pmset scutil xattr`)}\\b`,
-  "kill\\s+-(?:s\\s+)?(?:9|(?:SIG)?KILL)\\b|env\\s+\\S|(?:chown|chgrp)\\s|chmod\\s+(?:-R\\s+)?[0-7]*777\\b",
+  "kill\\s+-(?:s\\s+)?(?:9|(?:SIG)?KILL)\\b|env\\s+(?!in\\s)\\S|(?:chown|chgrp)\\s|chmod\\s+(?:-R\\s+)?[0-7]*777\\b",
   // These are words of the shell, and "docs/source" is a folder.
   "(?<!/)(?:eval|exec|source)(?:\\s|$)",
 ].join("|");
