@@ -124,11 +124,12 @@ async function findChangedFile(
   folder: string,
 ): Promise<string | undefined> {
   if (changed.has(file)) return file;
-  const inPackage = [...changed].find((path) => path.endsWith(`/${file}`));
-  if (inPackage === undefined) return undefined;
+  const inPackages = [...changed].filter((path) => path.endsWith(`/${file}`));
+  if (inPackages.length === 0) return undefined;
   return access(join(folder, file)).then(
     () => undefined,
-    () => inPackage,
+    // The agent can find out which of several it is.
+    () => (inPackages.length === 1 ? inPackages[0] : file),
   );
 }
 

@@ -100,6 +100,24 @@ test.each([
     ],
   ],
   [
+    "several packages",
+    [
+      "packages/web lint: /my p/packages/web/a.ts",
+      "packages/api lint$ eslint .",
+      "packages/api lint: /my p/packages/api/b.ts",
+      "packages/web lint:   1:1  error  Unexpected var  no-var",
+      "packages/api types: src/c.ts(1,7): error TS2304: Cannot find name 'x'.",
+      "web:types: src/d.ts(1,7): error TS2304: Cannot find name 'x'.",
+      "[0] src/e.ts(1,7): error TS2304: Cannot find name 'x'.",
+    ],
+    [
+      "packages/web/a.ts|1|1|error|no-var|Unexpected var",
+      "packages/api/src/c.ts|1|7|error|TS2304|Cannot find name 'x'.",
+      "src/d.ts|1|7|error|TS2304|Cannot find name 'x'.",
+      "src/e.ts|1|7|error|TS2304|Cannot find name 'x'.",
+    ],
+  ],
+  [
     "others",
     [
       "./lib/d.py:12:1: F401 'os' imported but unused",
@@ -143,6 +161,7 @@ test("only errors in changed files count, each once", async () => {
     { ...fault("a", 3), severity: "warning" },
   ] as const;
   expect(await errorsIn(diagnostics, ["/p/a"], "/p")).toEqual([fault("a", 1)]);
+  expect(await errorsIn([fault("a", 1)], ["/p/one/a", "/p/two/a"], "/p")).toEqual([fault("a", 1)]);
 });
 
 test("a long list ends with the number of the others", () => {

@@ -38,6 +38,12 @@ const lastWord = /^(?<message>.*\S)\s{2,}(?<code>[\w@/-]+)$/;
 const withoutReason = new RegExp(String.raw`^${file}(?::${place})?(?: (?<code>\S+) .*━)?$`, "i");
 /** "Error: Message" or "  × Message" */
 const reasonAlone = new RegExp(String.raw`^\s*${mark}[:\s]\s*${reason}$`, "i");
+/**
+ * Runners of several packages at once begin each line with the one that it comes from: "packages/web lint: " (pnpm,
+ * by folder), "web:lint: " (Turborepo) or "[0] " (concurrently).
+ */
+const source =
+  /^(?:(?<folder>[\w@./-]+) [a-z][\w:-]*:(?: |$)|[\w@./-]+:[a-z][\w:-]*:(?: |$)|\[[\w@./:-]+\] )/;
 /** Only this much of a longer line is parsed. */
 const longestLine = 4_000;
 
@@ -53,11 +59,17 @@ export async function readDiagnostics(
   startFolder = folder,
 ): Promise<readonly Diagnostic[]> {
   const pause = createYielder();
-  const readLine = lineReader();
+  // The lines of several sources can alternate.
+  const readers = new Map<string, ReturnType<typeof lineReader>>();
   const found: Diagnostic[] = [];
-  for (const line of output.split(/\r\n|\r|\n/)) {
-    const parts = readLine(line.slice(0, longestLine).trimEnd());
-    if (parts) found.push(toDiagnostic(parts, folder, startFolder));
+  for (const whole of output.split(/\r\n|\r|\n/)) {
+    const line = whole.slice(0, longestLine).trimEnd();
+    const from = source.exec(line);
+    const prefix = from?.[0].trimEnd() ?? "";
+    const readLine = readers.get(prefix) ?? lineReader();
+    readers.set(prefix, readLine);
+    const parts = readLine(line.slice(from?.[0].length));
+    if (parts) found.push(toDiagnostic(parts, folder, posix.join(startFolder, from?.groups?.folder ?? "")));
     await pause();
   }
   return found;
