@@ -277,6 +277,27 @@ test.each([
   },
 );
 
+test("going back to before a run that a crash cut off leaves what was changed after the restart", async () => {
+  const first = await openRepositoryEngine(
+    { "a.txt": "0\n", "b.txt": "0\n" },
+    { replies: [writes("a.txt", "1"), { text: "Done." }] },
+  );
+  const thread = await first.start();
+  using nextStart = vi.spyOn(performance, "timeOrigin", "get");
+  nextStart.mockReturnValue(Date.now());
+  const { folder, settings, gateway } = first;
+  await first.engine.dispose();
+  const items = thread.items.map((item) =>
+    item.kind === "user" && item.run ? { ...item, run: { before: item.run.before, files: [] } } : item,
+  );
+  await settings.saveThread({ ...thread, items });
+  const { engine } = await openTestEngine({ userData: settings.userData, gateway });
+  await writeFiles(folder, { "b.txt": "mine\n", "new.txt": "mine\n" });
+  await engine.restoreCheckpoint(thread.summary.id, messageId(thread));
+  const texts = ["a.txt", "b.txt", "new.txt"].map((name) => readFile(join(folder, name), "utf8"));
+  expect(await Promise.all(texts)).toEqual(["0\n", "mine\n", "mine\n"]);
+});
+
 test("a message can be pinned while files and conversation go back to before it", async () => {
   const trash = vi.fn<(path: string) => Promise<void>>();
   const { engine, start } = await openRepositoryEngine(

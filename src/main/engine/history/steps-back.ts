@@ -40,11 +40,17 @@ export async function stepsBack(
 async function stepOfCutOffRun(
   snapshots: Snapshots,
   { summary: { cwd } }: LiveThread,
-  { record: { before }, calls }: RecordedRun,
+  { message: { at = 0 }, record: { before }, calls }: RecordedRun,
   next: RecordedRun | undefined,
 ): Promise<Step> {
   const end = next?.record.before ?? (await snapshots.snapshot(cwd, "present"));
-  const { base } = await snapshots.ownChanges(cwd, before, end, { calls });
+  // Whatever has changed since the application's next start is somebody else's.
+  const restartedAt = performance.timeOrigin;
+  const work =
+    at < restartedAt
+      ? { calls: calls.map((call) => ({ ...call, from: at, to: restartedAt })), others: [] }
+      : { calls };
+  const { base } = await snapshots.ownChanges(cwd, before, end, work);
   return { from: end, to: base, isUncertain: () => true };
 }
 
