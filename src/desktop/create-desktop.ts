@@ -36,6 +36,7 @@ export async function createDesktop(options: DesktopOptions, started: Started): 
     folders,
     env,
     startCommand: options.startCommand,
+    hasSecrets: options.hasSecrets,
     runRole: (role) => runMenuAction({ kind: "role", role, label: "" }, undefined, menuTarget),
   });
   const allWindowsClosed = new Emitter<[]>();

@@ -18,6 +18,11 @@ export interface DesktopOptions {
   prepareData?(folders: DesktopFolders): void;
   /** The browser that draws the windows has begun to start, which takes longer than everything else. */
   onBrowserStarting?(): void;
+  /**
+   * Whether the person's data holds anything that was encrypted with the desktop's keychain. Only then does the start
+   * ask the person to unlock that.
+   */
+  hasSecrets?(folders: DesktopFolders): Promise<boolean>;
   /** The command that starts the application; undefined where there is none. */
   readonly startCommand?: readonly string[];
   /**

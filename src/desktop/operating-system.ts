@@ -36,6 +36,8 @@ export interface ServiceOptions {
   readonly env: NodeJS.ProcessEnv;
   /** The command that starts the application; undefined where there is none. */
   readonly startCommand: readonly string[] | undefined;
+  /** Whether there is anything to decrypt with the keychain's key. Without this, there may be. */
+  readonly hasSecrets?: ((folders: DesktopFolders) => Promise<boolean>) | undefined;
   /** Called when a built-in entry, such as "quit", is chosen in a menu that the system draws. */
   runRole(role: MenuRole): void;
 }

@@ -6,6 +6,7 @@ import { applicationName, applicationVersion, isPackaged } from "./core/build-se
 import { migrateLegacyDataFolder } from "./core/migrate-data.ts";
 import { extendSearchPath } from "./core/search-path.ts";
 import { StartupLog } from "./core/startup-log.ts";
+import { hasStoredSecrets } from "./core/store/has-stored-secrets.ts";
 
 const { env, platform } = process;
 const log = new StartupLog();
@@ -26,6 +27,7 @@ const opening = openDesktop({
   ...(ownDataFolder && { userData: ownDataFolder }),
   hasTestPort: env.TAVRINO_TEST_PORT === "1",
   ...(isPackaged && process.argv[1] && { startCommand: [process.execPath, process.argv[1]] }),
+  hasSecrets: ({ userData }) => hasStoredSecrets(userData),
   prepareData({ applicationData, userData }) {
     if (ownDataFolder) return;
     const { from, copied, error } = migrateLegacyDataFolder(applicationData, userData);

@@ -6,6 +6,8 @@ export interface KeyRequest {
   /** The entry's name in the keyring, which people see. */
   readonly application: string;
   readonly keyBytes: number;
+  /** Otherwise a key in a locked keyring counts as none. */
+  readonly mayUnlock: boolean;
   /** The keyring is about to prompt for a password, which can take any amount of time. */
   onPrompt(): void;
 }
@@ -47,7 +49,7 @@ type Secret = [session: Path, parameters: Buffer, value: Buffer, contentType: st
 async function findKey(bus: Bus, session: Session, request: KeyRequest): Promise<Buffer | undefined> {
   const search = { takes: "a{ss}", args: [attributes(request)], answers: "aoao" };
   const [unlocked, locked] = await bus.call<[Path[], Path[]]>({ ...service("SearchItems"), ...search });
-  if (unlocked.length + locked.length === 0) return undefined;
+  if (unlocked.length + (request.mayUnlock ? locked.length : 0) === 0) return undefined;
   if (unlocked.length === 0) await unlock(bus, locked, request.onPrompt);
 
   const items = [...unlocked, ...locked].sort((a, b) => a.localeCompare(b, "en", { numeric: true }));

@@ -26,9 +26,10 @@ export async function openLinuxServices(options: ServiceOptions): Promise<System
   const { name, folders, env, runRole } = options;
   const busAddress = sessionBusAddress(env);
   const [bus, display] = await Promise.all([Bus.open(busAddress ?? ""), X11Display.open(env)]);
+  const mayUnlock = (await options.hasSecrets?.(folders)) ?? true;
   const [colourScheme, secrets, notifications] = await Promise.all([
     openColourScheme(bus),
-    openSecrets(bus, name),
+    openSecrets(bus, name, mayUnlock),
     openNotifications(bus, name),
   ]);
   const dataFolder = env.XDG_DATA_HOME || join(folders.home, ".local/share");

@@ -57,6 +57,10 @@ test("a locked keyring asks the person for its password", async () => {
   const bus = await privateBus.connect();
   await expect.poll(() => bus.hasOwner("org.gnome.keyring.SystemPrompter")).toBe(true);
 
+  // Nothing is stored that it would open.
+  const idle = await openSecrets(bus, "App", false);
+  await idle.settled;
+
   // The windows open meanwhile.
   const secrets = await openSecrets(bus, "App");
   expect(() => secrets.decrypt(sealed)).toThrow();
@@ -89,7 +93,7 @@ test("the person is asked for a new keyring only when there is a secret to keep"
   await prompter.takeName("org.gnome.keyring.SystemPrompter");
 
   const limits = { keychainMs: 3_000, personMs: 200 };
-  const secrets = await openSecrets(await privateBus.connect(), "App", limits);
+  const secrets = await openSecrets(await privateBus.connect(), "App", true, limits);
   expect(secrets.isAvailable).toBe(true);
   expect(questions).toBe(0);
   // An unanswered question holds nothing up for ever.
@@ -100,7 +104,7 @@ test("the person is asked for a new keyring only when there is a secret to keep"
 test("a keyring that answers after the start went on still counts", async () => {
   await startKeyring(privateBus, "secret");
   const limits = { keychainMs: 0, personMs: 60_000 };
-  const secrets = await openSecrets(await privateBus.connect(), "App", limits);
+  const secrets = await openSecrets(await privateBus.connect(), "App", true, limits);
   expect(await secrets.prepare()).toBe(true);
 });
 
