@@ -10,6 +10,7 @@ test.each([
   ["a table with a million cells", table(1_000, 1_000, "|")],
   ["emphasis that never ends", "*a_ ".repeat(30_000)],
   ["underlined headings without a gap", "a\n=\n".repeat(2_000)],
+  ["addresses without end", "ada@example.com ".repeat(5_000)],
   ["nested brackets", `${"[".repeat(10_000)}a${"]".repeat(10_000)}`],
   ["lists in lists", `${"- ".repeat(10_000)}a`],
   ["quotes in quotes", `${">".repeat(10_000)}a`],

@@ -10,6 +10,8 @@ const maxUnderlines = 500;
 const listItem = /^\s*(?:[-*+]|\d{1,9}[.)])\s/;
 const blank = /^[\s>]*$/;
 const tableRule = /^(?=.*-)[\s|:>-]+$/;
+/** Emphasis, or an address that becomes a link. */
+const mark = /[*_~]+|@|:\/\//g;
 /** Makes the line before a heading. */
 const underline = /^[\s>]*(?:=+|-+)\s*$/;
 const deepStart = new RegExp(String.raw`^(?:\s*(?:>|(?:[-*+]|\d{1,9}[.)])\s)){${maxDepth}}`);
@@ -32,7 +34,7 @@ export function isTooIntricate(text: string): boolean {
       marks = 0;
       brackets = 0;
     }
-    marks += line.match(/[*_~]+/g)?.length ?? 0;
+    marks += line.match(mark)?.length ?? 0;
     brackets += line.match(/[[\]]/g)?.length ?? 0;
     if (underline.test(line)) underlines++;
     if (marks > maxMarks || brackets > maxBrackets || underlines > maxUnderlines) return true;
