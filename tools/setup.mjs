@@ -71,6 +71,7 @@ const toTest = [
   { oneOf: ["gnome-text-editor"], packages: ["gnome-text-editor"] },
   { oneOf: ["featherpad"], packages: ["featherpad"] },
   { oneOf: ["dbus-send"], packages: ["dbus-bin"] },
+  { oneOf: ["gdbus"], packages: ["libglib2.0-bin"] },
   { oneOf: ["/usr/libexec/at-spi-bus-launcher"], packages: ["at-spi2-core", "libxtst6"] },
   { oneOf: ["mcs"], packages: ["mono-mcs"] },
   { oneOf: ["/usr/lib/mono/4.5/WindowsBase.dll"], packages: ["libmono-windowsbase4.0-cil"] },
