@@ -55,7 +55,7 @@ function localTools({ cwd, platform = process.platform, env = process.env, sessi
   return [
     readFilesTool(cwd),
     searchCodebaseTool(cwd),
-    runCommandsTool({ cwd, platform, env: commandEnvironment(env, platform) }, session),
+    runCommandsTool({ cwd, platform, env: commandEnvironment(env) }, session),
     applyPatchTool(cwd, (input, _, { abortSignal }) =>
       patchExecutor(input, cwd, { abortSignal, allowOutside }),
     ),

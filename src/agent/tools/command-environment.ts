@@ -1,12 +1,8 @@
-import { onlyInstalledPrograms } from "../../shared/node/find-program.ts";
-import type { Platform } from "../../shared/system/platform.ts";
-
 /** Programs find no terminal: they write no colours, open no editor, and ask for no password. */
-export function commandEnvironment(env: NodeJS.ProcessEnv, platform: Platform): NodeJS.ProcessEnv {
+export function commandEnvironment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const { FORCE_COLOR, CLICOLOR_FORCE, ...others } = env;
   return {
     ...others,
-    ...onlyInstalledPrograms(platform),
     TERM: "dumb",
     NO_COLOR: "1",
     // An editor that changes nothing: git keeps the message that it proposes.

@@ -44,8 +44,7 @@ export function runCommandsTool(options: ShellOptions, session?: SessionLife): A
       `Runs command lines in ${cwd} on ${systemNames[platform] ?? platform} with ${shell}, one after another; ` +
       "the first that fails ends the call. Each has a shell of its own, so a changed folder or variable does not " +
       "last. Nobody can answer questions: pass options such as --yes. Of a long output you get the beginning and " +
-      "the end. The other tools are better for reading, searching and editing files." +
-      (platform === "win32" ? ' Programs that lie in the folder itself need ".\\" before their name.' : ""),
+      "the end. The other tools are better for reading, searching and editing files.",
     input,
     normalize: (given) => ({ ...(isRecord(given) ? given : {}), commands: commandsOfInput(given) }),
     async execute({ commands, timeout_seconds: seconds, background: isServer }, { signal }) {

@@ -27,8 +27,8 @@ export async function findProgram(
 }
 
 /**
- * For the environment of what runs cmd.exe in a project's folder, as the ".cmd" files of npm do when they look for
- * "node". It then takes programs from that folder only where the line says so, as in ".\gradlew".
+ * For what starts in a project's folder by itself: the ".cmd" files of npm look for "node" there first. Not for the
+ * commands of our own agents, in which "gradlew" and "call setup.bat" mean the project's files.
  */
 export const onlyInstalledPrograms = (platform: Platform): NodeJS.ProcessEnv =>
   platform === "win32" ? { NoDefaultCurrentDirectoryInExePath: "1" } : {};
