@@ -9,8 +9,6 @@ const patience = {
 export default defineConfig({
   test: {
     globalSetup: "tests/support/temporary-folder.ts",
-    // The tests that run side by side wait for programs. Fewer at a time would make their file the last to end.
-    maxConcurrency: 16,
     projects: [
       {
         test: {
