@@ -22,9 +22,13 @@ export async function measure(): Promise<readonly Measurement[]> {
   await showProject(application, folder);
   const paste = async (text: string) => {
     await page.getByRole("textbox", { name: "Message", exact: true }).click();
+    await page.keyboard.press("Control+a");
     await page.evaluate((given) => navigator.clipboard.writeText(given), text);
     await page.keyboard.press("Control+v");
-    await page.getByRole("textbox", { name: "Message", exact: true }).getByText("line 9").waitFor();
+    await page.waitForFunction(
+      (length) => (document.activeElement as HTMLTextAreaElement).value.length === length,
+      text.length,
+    );
   };
 
   await paste(lines(3_000));
@@ -35,7 +39,6 @@ export async function measure(): Promise<readonly Measurement[]> {
     await page.getByRole("button", { name: "Edit message" }).click();
     await page.waitForTimeout(1_000);
   });
-  await page.keyboard.press("Control+a");
   await paste(lines(5_000));
   return [
     {

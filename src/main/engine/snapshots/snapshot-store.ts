@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rm } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { writeFileAtomic } from "../../../shared/node/write-file.ts";
 import { applicationIdentity } from "../../workspace/git/first-commit.ts";
@@ -77,10 +77,14 @@ export class SnapshotStore {
     return code === 0 ? stdout.toString().trim() : undefined;
   }
 
-  /** Like "git update-ref HEAD", but without the time that starting a process takes. */
+  /**
+   * Like "git update-ref HEAD", but without the time that starting a process and flushing the file take. Git doesn't
+   * flush the commit either.
+   */
   async setHead(commit: string): Promise<void> {
     const branch = join(this.gitDir, "refs/heads/main");
-    await writeFileAtomic(branch, `${commit}\n`, undefined, { temporary: `${branch}.lock` });
+    await writeFile(`${branch}.lock`, `${commit}\n`);
+    await rename(`${branch}.lock`, branch);
   }
 
   /** Returns git's output line; undefined if git fails. */
