@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, rm } from "node:fs/promises";
+import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
@@ -63,16 +63,13 @@ async function measureSnapshot(project: string): Promise<Measurement> {
   });
   const ours: number[] = [];
   const reference: number[] = [];
-  // The first round indexes all files.
-  for (let round = 0; round <= rounds; round++) {
+  // The first round indexes all files, and the next one waits until they are packed.
+  for (let round = -1; round <= rounds; round++) {
     const times = [
       await timeOf(() => runChild("git", ["status"], { cwd: project })),
       await timeOf(() => snapshots.snapshot(project, "before a run")),
     ] as const;
-    if (round === 0) {
-      await tidyingEnded(folder);
-      continue;
-    }
+    if (round < 1) continue;
     reference.push(times[0]);
     ours.push(times[1]);
   }
@@ -80,14 +77,6 @@ async function measureSnapshot(project: string): Promise<Measurement> {
   await rm(folder, { recursive: true, force: true });
   const name = "keep a project's state";
   return { name, unit: "ms", ours: median(ours), reference: median(reference), goal: 1.5 };
-}
-
-/** So many new files are packed afterwards, while nobody waits. */
-async function tidyingEnded(folder: string): Promise<void> {
-  const isTidying = async () =>
-    (await readdir(folder, { recursive: true })).some((path) => path.endsWith("gc.pid"));
-  while (!(await isTidying())) await wait(20);
-  while (await isTidying()) await wait(200);
 }
 
 /**
